@@ -1,0 +1,299 @@
+#include "Base/DateTime.h"
+
+#include <chrono>
+#include <cmath>
+
+#include "Base/Exceptions.h"
+#include "Base/Format.h"
+
+namespace Lumra {
+
+using namespace std::chrono;
+
+static constexpr double MillisecondsOfDay = 86'400'000;
+static constexpr sys_days Origin = 1899y / December / 30;
+
+// Days and milliseconds since midnight, both whole. Negative values still count the time forward.
+static std::pair<int64_t, int64_t> Split(TDateTime value) {
+  const double total = std::round(value.Value * MillisecondsOfDay);
+  if (!(std::abs(total) < 1e15)) {
+    throw EConvertError(NumberToText(value.Value) + u" is not a valid date and time");
+  }
+  const double days = std::trunc(total / MillisecondsOfDay);
+  return {int64_t(days), std::llabs(int64_t(total - days * MillisecondsOfDay))};
+}
+
+static TDateTime Join(int64_t days, int64_t milliseconds) {
+  const double time = double(milliseconds) / MillisecondsOfDay;
+  return {days < 0 ? double(days) - time : double(days) + time};
+}
+
+TDateTime EncodeDateTime(const TDateTimeFields& f) {
+  const year_month_day date{year(f.Year), month(f.Month), day(f.Day)};
+  const bool isTime = f.Hour >= 0 && f.Hour < 24 && f.Minute >= 0 && f.Minute < 60 &&
+                      f.Second >= 0 && f.Second < 60 && f.Millisecond >= 0 && f.Millisecond < 1000;
+  if (!date.ok() || f.Year < 1 || f.Year > 9999 || !isTime) {
+    throw EConvertError(Format(u"%.4d-%.2d-%.2d %.2d:%.2d:%.2d is not a valid date and time",
+                               f.Year, f.Month, f.Day, f.Hour, f.Minute, f.Second));
+  }
+  const int64_t seconds = (f.Hour * 60 + f.Minute) * 60 + f.Second;
+  return Join((sys_days(date) - Origin).count(), seconds * 1000 + f.Millisecond);
+}
+
+TDateTimeFields DecodeDateTime(TDateTime value) {
+  const auto [days, time] = Split(value);
+  const year_month_day date = Origin + std::chrono::days(days);
+  return {.Year = int(date.year()),
+          .Month = int(unsigned(date.month())),
+          .Day = int(unsigned(date.day())),
+          .Hour = int(time / 3'600'000),
+          .Minute = int(time / 60'000 % 60),
+          .Second = int(time / 1000 % 60),
+          .Millisecond = int(time % 1000)};
+}
+
+int DayOfWeek(TDateTime value) {
+  return int(weekday(Origin + std::chrono::days(Split(value).first)).c_encoding());
+}
+
+static int64_t UnixMilliseconds(TDateTime value) {
+  const auto [days, time] = Split(value);
+  return (Origin.time_since_epoch().count() + days) * int64_t(MillisecondsOfDay) + time;
+}
+
+static TDateTime FromUnixMilliseconds(int64_t milliseconds) {
+  const int64_t day = int64_t(MillisecondsOfDay);
+  const int64_t days = (milliseconds >= 0 ? milliseconds : milliseconds - day + 1) / day;
+  return Join(days - Origin.time_since_epoch().count(), milliseconds - days * day);
+}
+
+TDateTime ToLocalTime(TDateTime universal) {
+  const int64_t milliseconds = UnixMilliseconds(universal);
+  const time_t seconds =
+      floor<std::chrono::seconds>(std::chrono::milliseconds(milliseconds)).count();
+  tm local;
+  localtime_r(&seconds, &local);
+  return FromUnixMilliseconds(milliseconds + local.tm_gmtoff * 1000);
+}
+
+TDateTime ToUniversalTime(TDateTime local) {
+  const TDateTimeFields f = DecodeDateTime(local);
+  tm fields = {};
+  fields.tm_year = f.Year - 1900;
+  fields.tm_mon = f.Month - 1;
+  fields.tm_mday = f.Day;
+  fields.tm_hour = f.Hour;
+  fields.tm_min = f.Minute;
+  fields.tm_sec = f.Second;
+  fields.tm_isdst = -1;
+  return FromUnixMilliseconds(int64_t(mktime(&fields)) * 1000 + f.Millisecond);
+}
+
+TDateTime FromUnixTime(double seconds) {
+  return ToLocalTime(FromUnixMilliseconds(std::llround(seconds * 1000)));
+}
+
+double ToUnixTime(TDateTime local) {
+  return double(UnixMilliseconds(ToUniversalTime(local))) / 1000;
+}
+
+TDateTime Now() {
+  const auto now = system_clock::now().time_since_epoch();
+  return ToLocalTime(FromUnixMilliseconds(duration_cast<milliseconds>(now).count()));
+}
+
+TFormatSettings& FormatSettings() {
+  static TFormatSettings& settings = *new TFormatSettings;
+  return settings;
+}
+
+static constexpr StringView MonthNames[] = {u"January",   u"February", u"March",    u"April",
+                                            u"May",       u"June",     u"July",     u"August",
+                                            u"September", u"October",  u"November", u"December"};
+static constexpr StringView DayNames[] = {u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
+                                          u"Thursday", u"Friday", u"Saturday"};
+
+static String Name(StringView name, size_t letters) {
+  return String(letters == 3 ? name.substr(0, 3) : name);
+}
+
+static String Padded(int value, size_t digits) {
+  return Format(digits < 2    ? u"%d"
+                : digits == 2 ? u"%.2d"
+                : digits == 3 ? u"%.3d"
+                              : u"%.4d",
+                value);
+}
+
+String FormatDateTime(StringView picture, TDateTime value) {
+  if (picture.empty()) return DateTimeToText(value);
+  const TFormatSettings& settings = FormatSettings();
+  const TDateTimeFields f = DecodeDateTime(value);
+  const String lower = LowerCase(picture);
+  const bool isTwelveHours = lower.find(u"am/pm") != lower.npos ||
+                             lower.find(u"a/p") != lower.npos || lower.find(u"ampm") != lower.npos;
+  String result;
+  bool isAfterHours = false;
+  for (size_t i = 0; i < picture.size();) {
+    const StringView rest = StringView(lower).substr(i);
+    const char16_t letter = rest[0];
+    if (letter == u'\'' || letter == u'"') {
+      const size_t end = std::min(picture.find(letter, i + 1), picture.size());
+      result += picture.substr(i + 1, end - i - 1);
+      i = end + 1;
+      continue;
+    }
+    const auto marker = [&](StringView form, StringView morning, StringView afternoon) {
+      if (!rest.starts_with(form)) return false;
+      result += f.Hour < 12 ? morning : afternoon;
+      i += form.size();
+      return true;
+    };
+    if (marker(u"am/pm", u"am", u"pm") || marker(u"ampm", u"AM", u"PM") ||
+        marker(u"a/p", u"a", u"p")) {
+      continue;
+    }
+    const size_t count = std::min(rest.find_first_not_of(letter), rest.size());
+    i += count;
+    switch (letter) {
+      case u'y':
+        result += count > 2 ? Padded(f.Year, 4) : Padded(f.Year % 100, 2);
+        break;
+      case u'm':
+        if (isAfterHours) {
+          result += Padded(f.Minute, count);
+        } else {
+          result += count > 2 ? Name(MonthNames[f.Month - 1], count) : Padded(f.Month, count);
+        }
+        break;
+      case u'd':
+        result += count > 2 ? Name(DayNames[DayOfWeek(value)], count) : Padded(f.Day, count);
+        break;
+      case u'h':
+        result +=
+            Padded(isTwelveHours ? (f.Hour + 11) % 12 + 1 : f.Hour, std::min<size_t>(count, 2));
+        break;
+      case u'n':
+        result += Padded(f.Minute, std::min<size_t>(count, 2));
+        break;
+      case u's':
+        result += Padded(f.Second, std::min<size_t>(count, 2));
+        break;
+      case u'z':
+        result += Padded(f.Millisecond, count > 2 ? 3 : 1);
+        break;
+      case u'/':
+        result.append(count, settings.DateSeparator);
+        break;
+      case u':':
+        result.append(count, settings.TimeSeparator);
+        continue;  // the hours before it still count
+      default:
+        result += picture.substr(i - count, count);
+        continue;
+    }
+    isAfterHours = letter == u'h';
+  }
+  return result;
+}
+
+String DateTimeToText(TDateTime value) {
+  const TFormatSettings& settings = FormatSettings();
+  const String date = FormatDateTime(settings.ShortDateFormat, value);
+  if (Split(value).second == 0) return date;
+  return date + u" " + FormatDateTime(settings.LongTimeFormat, value);
+}
+
+namespace {
+
+/// Takes numbers and marks off the front of a text.
+struct TReader {
+  StringView Rest;
+
+  std::optional<int> Number() {
+    size_t length = 0;
+    int value = 0;
+    while (length < std::min<size_t>(Rest.size(), 4) && Rest[length] >= u'0' &&
+           Rest[length] <= u'9') {
+      value = value * 10 + (Rest[length++] - u'0');
+    }
+    Rest.remove_prefix(length);
+    return length ? std::optional(value) : std::nullopt;
+  }
+  bool Skip(StringView mark) {
+    if (!SameText(Rest.substr(0, mark.size()), mark)) return false;
+    Rest.remove_prefix(mark.size());
+    return true;
+  }
+};
+
+}  // namespace
+
+static bool ReadDate(TReader& reader, TDateTimeFields& f) {
+  const TFormatSettings& settings = FormatSettings();
+  int numbers[3];
+  for (int i = 0; i < 3; ++i) {
+    const StringView separator(&settings.DateSeparator, 1);
+    if (i > 0 && !reader.Skip(separator) && !reader.Skip(u"-") && !reader.Skip(u"/")) return false;
+    const auto number = reader.Number();
+    if (!number) return false;
+    numbers[i] = *number;
+  }
+  // The order of the letters in the short date is that of the numbers.
+  const String picture = LowerCase(settings.ShortDateFormat);
+  const size_t y = picture.find(u'y'), m = picture.find(u'm'), d = picture.find(u'd');
+  f.Year = numbers[(y > m) + (y > d)];
+  f.Month = numbers[(m > y) + (m > d)];
+  f.Day = numbers[(d > y) + (d > m)];
+  if (f.Year < 100) f.Year += 2000;
+  return true;
+}
+
+static bool ReadTime(TReader& reader, TDateTimeFields& f) {
+  int* const parts[] = {&f.Hour, &f.Minute, &f.Second};
+  for (int i = 0; i < 3; ++i) {
+    if (i > 0 && !reader.Skip(u":")) {
+      if (i == 1) return false;
+      break;
+    }
+    const auto number = reader.Number();
+    if (!number) return false;
+    *parts[i] = *number;
+  }
+  if (reader.Skip(u".")) {
+    const size_t digits = reader.Rest.size();
+    const auto fraction = reader.Number();
+    if (!fraction) return false;
+    f.Millisecond = int(*fraction * 1000 / std::pow(10, digits - reader.Rest.size()));
+  }
+  reader.Skip(u" ");
+  if (reader.Skip(u"PM")) {
+    f.Hour = f.Hour % 12 + 12;
+  } else if (reader.Skip(u"AM")) {
+    f.Hour %= 12;
+  }
+  return true;
+}
+
+std::optional<TDateTime> TextToDateTime(StringView text) {
+  TReader reader{Trim(text)};
+  TDateTimeFields fields;
+  const TReader start = reader;
+  if (ReadDate(reader, fields)) {
+    // A blank or the "T" of the international form comes before the time.
+    const bool hasTime = reader.Skip(u" ") || reader.Skip(u"T");
+    if (hasTime && !ReadTime(reader, fields)) return std::nullopt;
+  } else {
+    reader = start;
+    fields = {};
+    if (!ReadTime(reader, fields)) return std::nullopt;
+  }
+  if (!reader.Rest.empty()) return std::nullopt;
+  try {
+    return EncodeDateTime(fields);
+  } catch (const EConvertError&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace Lumra

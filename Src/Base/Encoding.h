@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+/// A character set, known by its code page number.
+class TEncoding {
+ public:
+  constexpr explicit TEncoding(int codePage) : FCodePage(codePage) {}
+  static const TEncoding UTF8, UTF16LE, UTF16BE, ASCII, ANSI;
+  /// What child processes speak: the character set of the locale, UTF-8 when that is "C".
+  static TEncoding Console();
+  /// By the byte-order mark, else UTF-8 if the bytes are that, else ANSI.
+  static TEncoding Detect(std::string_view bytes);
+
+  int GetCodePage() const { return FCodePage; }
+  /// The byte-order mark, empty when there is none.
+  std::string_view GetPreamble() const;
+  std::string Encode(StringView text) const;
+  /// Of a whole text, without its mark. Wrong bytes become U+FFFD.
+  String Decode(std::string_view bytes) const;
+
+  friend bool operator==(TEncoding, TEncoding) = default;
+
+ private:
+  int FCodePage;
+};
+
+/// Decodes a text that comes in pieces, which may end within a character.
+class TDecoder {
+ public:
+  explicit TDecoder(TEncoding encoding) : FEncoding(encoding) {}
+
+  String Decode(std::string_view bytes);
+  /// What is left of an unfinished character.
+  String Finish();
+
+ private:
+  TEncoding FEncoding;
+  std::string FRest;
+};
+
+}  // namespace Lumra

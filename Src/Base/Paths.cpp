@@ -1,0 +1,69 @@
+#include "Base/Paths.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <mutex>
+
+namespace Lumra {
+
+namespace {
+
+struct TDrives {
+  std::mutex Lock;
+  TNameMap<String> Folders;
+};
+
+}  // namespace
+
+static TDrives& Drives() {
+  static TDrives& drives = *new TDrives;
+  return drives;
+}
+
+void MapDrive(char16_t letter, StringView folder) {
+  const std::lock_guard lock(Drives().Lock);
+  if (folder.empty()) {
+    Drives().Folders.erase(String(1, letter));
+  } else {
+    Drives().Folders[String(1, letter)] = folder;
+  }
+}
+
+std::string RealPath(StringView path) {
+  if (path.starts_with(u'/')) return ToUtf8(path);
+  if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
+  String real(path);
+  if (path.size() > 1 && path[1] == u':') {
+    const std::lock_guard lock(Drives().Lock);
+    const auto drive = Drives().Folders.find(path.substr(0, 1));
+    if (drive == Drives().Folders.end()) return {};
+    real = drive->second + u'/' + String(path.substr(2));
+  }
+  std::replace(real.begin(), real.end(), u'\\', u'/');
+  return ToUtf8(real);
+}
+
+char16_t PathDelimiter(StringView path) { return path.starts_with(u'/') ? u'/' : u'\\'; }
+
+String JoinPath(StringView folder, StringView name) {
+  const char16_t delimiter = PathDelimiter(folder);
+  String path(folder);
+  if (!path.empty() && path.back() != delimiter) path += delimiter;
+  if (name.starts_with(delimiter)) name.remove_prefix(1);
+  return path.append(name);
+}
+
+static mode_t TypeOf(StringView path) {
+  struct stat status;
+  return stat(RealPath(path).c_str(), &status) == 0 ? status.st_mode & S_IFMT : 0;
+}
+
+bool FileExists(StringView path) {
+  const mode_t type = TypeOf(path);
+  return type && type != S_IFDIR;
+}
+
+bool FolderExists(StringView path) { return TypeOf(path) == S_IFDIR; }
+
+}  // namespace Lumra

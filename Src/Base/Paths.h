@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+/// The path of a file as the system knows it. A path that begins with "/" is one already. Any other
+/// has "\" between its folders, and perhaps a drive; a drive without a folder of its own gives an
+/// empty path, which the system finds nowhere. Every call that opens, renames, removes or starts a
+/// file goes through here, and nothing else knows of the difference.
+std::string RealPath(StringView path);
+/// The folder that stands for a drive; an empty one ends that.
+void MapDrive(char16_t letter, StringView folder);
+
+/// The separator of a path's own kind.
+char16_t PathDelimiter(StringView path);
+/// The name in the folder, with one separator between them.
+String JoinPath(StringView folder, StringView name);
+
+bool FileExists(StringView path);
+bool FolderExists(StringView path);
+
+}  // namespace Lumra

@@ -1,0 +1,141 @@
+#include "Base/Streams.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "Base/Exceptions.h"
+#include "Base/Paths.h"
+
+namespace Lumra {
+
+int64_t TStream::GetSize() {
+  const int64_t position = GetPosition();
+  const int64_t size = Seek(0, TSeekOrigin::End);
+  SetPosition(position);
+  return size;
+}
+
+void TStream::ReadExactly(void* buffer, size_t size) {
+  if (Read(buffer, size) != size) throw EStreamError(u"The stream ends too early");
+}
+
+std::string TStream::ReadToEnd() {
+  std::string bytes(std::max<int64_t>(GetSize() - GetPosition(), 0), '\0');
+  bytes.resize(Read(bytes.data(), bytes.size()));
+  return bytes;
+}
+
+size_t TMemoryStream::Read(void* buffer, size_t size) {
+  if (FPosition >= FBytes.size()) return 0;
+  const size_t read = FBytes.copy(static_cast<char*>(buffer), size, FPosition);
+  FPosition += read;
+  return read;
+}
+
+void TMemoryStream::Write(const void* buffer, size_t size) {
+  if (size == 0) return;
+  if (FPosition + size > FBytes.size()) FBytes.resize(FPosition + size);
+  std::memcpy(FBytes.data() + FPosition, buffer, size);
+  FPosition += size;
+}
+
+int64_t TMemoryStream::Seek(int64_t offset, TSeekOrigin origin) {
+  const int64_t start = origin == TSeekOrigin::Beginning ? 0
+                        : origin == TSeekOrigin::Current ? int64_t(FPosition)
+                                                         : int64_t(FBytes.size());
+  if (start + offset < 0) throw EStreamError(u"A stream has nothing before its beginning");
+  return FPosition = start + offset;
+}
+
+void TMemoryStream::SetSize(int64_t size) {
+  FBytes.resize(size);
+  FPosition = std::min(FPosition, FBytes.size());
+}
+
+TFileStream::TFileStream(StringView fileName, TFileMode mode) {
+  const int flags = mode == TFileMode::Read        ? O_RDONLY
+                    : mode == TFileMode::ReadWrite ? O_RDWR
+                                                   : O_RDWR | O_CREAT | O_TRUNC;
+  FDescriptor = open(RealPath(fileName).c_str(), flags | O_CLOEXEC, 0666);
+  if (FDescriptor < 0) {
+    throw EOSError(errno,
+                   (mode == TFileMode::Create ? u"Cannot create file \"" : u"Cannot open file \"") +
+                       String(fileName) + u"\". ");
+  }
+}
+
+TFileStream::~TFileStream() { close(FDescriptor); }
+
+[[noreturn]] static void RaiseStreamError(const char16_t* what) {
+  throw EStreamError(what + SystemErrorText(errno));
+}
+
+size_t TFileStream::Read(void* buffer, size_t size) {
+  size_t total = 0;
+  while (total < size) {
+    const ssize_t read = ::read(FDescriptor, static_cast<char*>(buffer) + total, size - total);
+    if (read < 0 && errno == EINTR) continue;
+    if (read < 0) RaiseStreamError(u"Stream read error: ");
+    if (read == 0) break;
+    total += read;
+  }
+  return total;
+}
+
+void TFileStream::Write(const void* buffer, size_t size) {
+  for (size_t total = 0; total < size;) {
+    const ssize_t written =
+        ::write(FDescriptor, static_cast<const char*>(buffer) + total, size - total);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) RaiseStreamError(u"Stream write error: ");
+    total += written;
+  }
+}
+
+int64_t TFileStream::Seek(int64_t offset, TSeekOrigin origin) {
+  const int whence = origin == TSeekOrigin::Beginning ? SEEK_SET
+                     : origin == TSeekOrigin::Current ? SEEK_CUR
+                                                      : SEEK_END;
+  const int64_t position = lseek(FDescriptor, offset, whence);
+  if (position < 0) RaiseStreamError(u"Stream seek error: ");
+  return position;
+}
+
+void TFileStream::SetSize(int64_t size) {
+  if (ftruncate(FDescriptor, size) != 0) RaiseStreamError(u"Stream write error: ");
+}
+
+void TFileStream::Flush() {
+  if (fsync(FDescriptor) != 0) RaiseStreamError(u"Stream write error: ");
+}
+
+void ReplaceFile(StringView fileName, std::string_view bytes) {
+  // A link stays one: what it leads to is replaced.
+  std::string target = RealPath(fileName);
+  if (char* const resolved = realpath(target.c_str(), nullptr)) {
+    target = resolved;
+    free(resolved);
+  }
+  const std::string beside = target + "." + std::to_string(gettid()) + ".new";
+  try {
+    TFileStream file(FromUtf8(beside), TFileMode::Create);
+    file.Write(bytes);
+    file.Flush();
+  } catch (...) {
+    unlink(beside.c_str());
+    throw;
+  }
+  struct stat old;
+  if (stat(target.c_str(), &old) == 0) chmod(beside.c_str(), old.st_mode & 07777);
+  if (rename(beside.c_str(), target.c_str()) != 0) {
+    const int error = errno;
+    unlink(beside.c_str());
+    throw EOSError(error, u"Cannot create file \"" + String(fileName) + u"\". ");
+  }
+}
+
+}  // namespace Lumra

@@ -1,0 +1,25 @@
+# Read by the commands at the root: installs what a machine lacks, configures and builds.
+
+Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
+  libpcre2-dev)
+
+install_packages() {
+  dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>&1 | grep -qv '^installed$' || return 0
+  local as_root=()
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  "${as_root[@]}" apt-get update -qq
+  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+    apt-get install -y -qq --no-install-recommends "${Packages[@]}" >/dev/null
+}
+
+# configure PRESET
+configure() {
+  install_packages
+  [ -f "Build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
+}
+
+# build PRESET TARGET...
+build() {
+  configure "$1"
+  ninja -C "Build/$1" --quiet "${@:2}" 2>&1 | { grep -vE '^--|^ninja: no work to do' || true; }
+}
