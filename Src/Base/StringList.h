@@ -36,7 +36,7 @@ class TStringList : public TWeakReferencedObject {
   /// Not allowed in a sorted list.
   void Insert(int index, const String& text) { InsertObject(index, text, nullptr); }
   void InsertObject(int index, const String& text, const Ref<IInterface>& object);
-  void Delete(int index);
+  virtual void Delete(int index);
   void Clear();
   void Exchange(int index, int other);
   void Move(int from, int to);
