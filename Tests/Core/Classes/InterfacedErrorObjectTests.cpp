@@ -1,0 +1,19 @@
+#include <gtest/gtest.h>
+
+#include "Core/Classes/InterfacedErrorObject.h"
+
+namespace Lumra {
+namespace {
+
+TEST(InterfacedErrorObject, TurnsExceptionsIntoResults) {
+  const auto object = New<TInterfacedErrorObject>();
+  EXPECT_EQ(object->SafeCall([] {}).Result, 0);
+  const TErrorInfo failed = object->SafeCall([] { throw Exception(u"Größe fehlt"); });
+  EXPECT_EQ(uint32_t(failed.Result), 0x8000FFFF);
+  EXPECT_EQ(failed.Description, u"Größe fehlt");
+  EXPECT_TRUE(object->InterfaceSupportsErrorInfo(failed.InterfaceID));
+  EXPECT_FALSE(New<TInterfacedErrorObject>()->InterfaceSupportsErrorInfo(failed.InterfaceID));
+}
+
+}  // namespace
+}  // namespace Lumra
