@@ -1,0 +1,133 @@
+#include "Platform/Crypto.h"
+
+#include <nettle/aes.h>
+#include <nettle/base64.h>
+#include <nettle/blowfish.h>
+#include <nettle/cbc.h>
+#include <nettle/cfb.h>
+#include <nettle/memxor.h>
+#include <nettle/nettle-meta.h>
+
+#include <cstring>
+
+#include "Base/Exceptions.h"
+
+namespace Lumra {
+
+static const uint8_t* BytesOf(std::string_view text) {
+  return reinterpret_cast<const uint8_t*>(text.data());
+}
+static uint8_t* BytesOf(std::string& text) { return reinterpret_cast<uint8_t*>(text.data()); }
+
+static const nettle_hash& FindAlgorithm(THashAlgorithm algorithm) {
+  static const nettle_hash* const algorithms[] = {&nettle_md5, &nettle_sha1, &nettle_sha256,
+                                                  &nettle_sha384, &nettle_sha512};
+  if (size_t(algorithm) < std::size(algorithms)) return *algorithms[size_t(algorithm)];
+  throw EArgumentException(u"Unsupported hash algorithm");
+}
+
+TDigest::TDigest(THashAlgorithm algorithm)
+    : FAlgorithm(FindAlgorithm(algorithm)), FContext(new char[FAlgorithm.context_size]) {
+  FAlgorithm.init(FContext.get());
+}
+
+TDigest& TDigest::Update(std::string_view bytes) {
+  FAlgorithm.update(FContext.get(), bytes.size(), BytesOf(bytes));
+  return *this;
+}
+
+std::string TDigest::Finish() {
+  std::string digest(FAlgorithm.digest_size, '\0');
+  FAlgorithm.digest(FContext.get(), digest.size(), BytesOf(digest));
+  return digest;
+}
+
+namespace {
+
+/// A key made ready for its cipher, which leaves no trace in memory.
+template <class T> struct TCipherKey : T {
+  ~TCipherKey() { explicit_bzero(this, sizeof *this); }
+};
+
+struct TBlowfish {
+  explicit TBlowfish(std::string_view key) {
+    blowfish_set_key(&Key, key.size(), BytesOf(key));
+    blowfish_encrypt(&Key, sizeof Vector, Vector, Vector);
+  }
+
+  TCipherKey<blowfish_ctx> Key;
+  uint8_t Vector[BLOWFISH_BLOCK_SIZE] = {};
+};
+
+const auto EncryptBlock = reinterpret_cast<nettle_cipher_func*>(&blowfish_encrypt);
+const auto DecryptBlock = reinterpret_cast<nettle_cipher_func*>(&blowfish_decrypt);
+
+}  // namespace
+
+std::string BlowfishFeedback(TCipherDirection direction, std::string_view key, std::string bytes) {
+  TBlowfish cipher(key);
+  const auto run = direction == TCipherDirection::Encrypt ? &cfb8_encrypt : &cfb8_decrypt;
+  run(&cipher.Key, EncryptBlock, sizeof cipher.Vector, cipher.Vector, bytes.size(), BytesOf(bytes),
+      BytesOf(bytes));
+  return bytes;
+}
+
+std::string BlowfishChain(TCipherDirection direction, std::string_view key, std::string bytes) {
+  TBlowfish cipher(key);
+  const size_t rest = bytes.size() % sizeof cipher.Vector;
+  const size_t whole = bytes.size() - rest;
+  const bool encrypts = direction == TCipherDirection::Encrypt;
+  (encrypts ? &cbc_encrypt : &cbc_decrypt)(&cipher.Key, encrypts ? EncryptBlock : DecryptBlock,
+                                           sizeof cipher.Vector, cipher.Vector, whole,
+                                           BytesOf(bytes), BytesOf(bytes));
+  blowfish_encrypt(&cipher.Key, sizeof cipher.Vector, cipher.Vector, cipher.Vector);
+  memxor(bytes.data() + whole, cipher.Vector, rest);
+  return bytes;
+}
+
+std::string EncryptAES256(std::string_view key, std::string bytes) {
+  TCipherKey<aes256_ctx> cipher;
+  aes256_set_encrypt_key(&cipher, BytesOf(key));
+  const size_t padding = AES_BLOCK_SIZE - bytes.size() % AES_BLOCK_SIZE;
+  bytes.append(padding, char(padding));
+  aes256_encrypt(&cipher, bytes.size(), BytesOf(bytes), BytesOf(bytes));
+  return bytes;
+}
+
+std::optional<std::string> DecryptAES256(std::string_view key, std::string bytes) {
+  if (bytes.empty() || bytes.size() % AES_BLOCK_SIZE) return std::nullopt;
+  TCipherKey<aes256_ctx> cipher;
+  aes256_set_decrypt_key(&cipher, BytesOf(key));
+  aes256_decrypt(&cipher, bytes.size(), BytesOf(bytes), BytesOf(bytes));
+  const size_t padding = uint8_t(bytes.back());
+  if (padding == 0 || padding > AES_BLOCK_SIZE) return std::nullopt;
+  if (!bytes.ends_with(std::string(padding, char(padding)))) return std::nullopt;
+  bytes.erase(bytes.size() - padding);
+  return bytes;
+}
+
+String EncodeBase64(std::string_view bytes) {
+  std::string text(BASE64_ENCODE_RAW_LENGTH(bytes.size()), '\0');
+  base64_encode_raw(text.data(), bytes.size(), BytesOf(bytes));
+  return String(text.begin(), text.end());
+}
+
+std::string DecodeBase64(StringView text) {
+  static constexpr StringView Digits =
+      u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+  std::string bytes;
+  uint32_t bits = 0;
+  int count = 0;
+  for (const char16_t c : text) {
+    const size_t digit = Digits.find(c);
+    if (digit == Digits.npos) continue;
+    bits = bits << 6 | digit;
+    count += 6;
+    if (count < 8) continue;
+    count -= 8;
+    bytes += char(bits >> count);
+  }
+  return bytes;
+}
+
+}  // namespace Lumra
