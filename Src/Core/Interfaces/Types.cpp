@@ -8,4 +8,8 @@ String TVariableTypeHelper::Name(TVariableType type) {
   return names[size_t(type)].substr(2);  // without "bt"
 }
 
+String ParamTypeToString(TTargetParamType type) {
+  return ValueNames<TTargetParamType>().at(size_t(type)).substr(2);  // without "pa"
+}
+
 }  // namespace Lumra

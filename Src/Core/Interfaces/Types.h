@@ -66,6 +66,8 @@ enum class TVariableType {
 struct TVariableTypes : TSet<TVariableType> {
   using TSet::TSet;
 };
+/// Of the parameters of a target.
+enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
 enum class TVariableScope { vtLocal, vtParameters, vtProject, vtSystem, vtEnvironment, vtInvalid };
 struct TVariableScopes : TSet<TVariableScope> {
   using TSet::TSet;
@@ -113,5 +115,7 @@ struct TVariableTypeHelper {
   /// "DateTime"; Exception for what is no type.
   static String Name(TVariableType type);
 };
+/// "Float" where variables say "Double".
+String ParamTypeToString(TTargetParamType type);
 
 }  // namespace Lumra
