@@ -5,35 +5,15 @@
 #include <algorithm>
 #include <mutex>
 
-#include "Base/Exceptions.h"
+#include "Base/StringList.h"
 
 namespace Lumra {
 
 namespace {
 
-struct TEntry {
-  String Name, Value;
-};
-
 struct TTable {
-  TTable() {
-    for (char** entry = environ; *entry; ++entry) {
-      const String text = FromUtf8(*entry);
-      const size_t end = text.find(u'=', 1);
-      if (end != text.npos) Entries.push_back({text.substr(0, end), text.substr(end + 1)});
-    }
-  }
-
-  std::vector<TEntry>::iterator Find(StringView name) {
-    const auto exact = std::find_if(Entries.begin(), Entries.end(),
-                                    [&](const TEntry& entry) { return entry.Name == name; });
-    if (exact != Entries.end()) return exact;
-    return std::find_if(Entries.begin(), Entries.end(),
-                        [&](const TEntry& entry) { return SameText(entry.Name, name); });
-  }
-
   std::mutex Lock;
-  std::vector<TEntry> Entries;
+  TEnvBlock Block{environ};
 };
 
 }  // namespace
@@ -43,38 +23,88 @@ static TTable& Table() {
   return table;
 }
 
-std::optional<String> Environment::Get(StringView name) {
-  const std::lock_guard lock(Table().Lock);
-  const auto entry = Table().Find(name);
-  if (entry == Table().Entries.end()) return std::nullopt;
-  return entry->Value;
+TEnvBlock::TEnvBlock(char** variables) {
+  for (; *variables; ++variables) {
+    const String text = FromUtf8(*variables);
+    const size_t end = text.find(u'=', 1);
+    if (end != text.npos) FVariables.push_back({text.substr(0, end), text.substr(end + 1)});
+  }
 }
 
-void Environment::Set(StringView name, StringView value) {
+void TEnvBlock::LoadCurrentEnvironmentBlock() {
+  const std::lock_guard lock(Table().Lock);
+  *this = Table().Block;
+}
+
+std::vector<TEnvBlock::TVariable>::const_iterator TEnvBlock::Find(StringView name) const {
+  const auto exact = std::find_if(FVariables.begin(), FVariables.end(),
+                                  [&](const TVariable& entry) { return entry.Name == name; });
+  if (exact != FVariables.end()) return exact;
+  return std::find_if(FVariables.begin(), FVariables.end(),
+                      [&](const TVariable& entry) { return SameText(entry.Name, name); });
+}
+
+std::optional<String> TEnvBlock::Get(StringView name) const {
+  const auto variable = Find(name);
+  if (variable == FVariables.end()) return std::nullopt;
+  return variable->Value;
+}
+
+void TEnvBlock::AddOrSet(StringView name, StringView value) {
   const bool isNameValid = !name.empty() && name.find(u'=') == name.npos;
   if (!isNameValid || name.find(u'\0') != name.npos || value.find(u'\0') != value.npos) {
     throw EArgumentException(u"'" + String(name) + u"' cannot be an environment variable");
   }
-  const std::lock_guard lock(Table().Lock);
-  const auto entry = Table().Find(name);
-  if (entry == Table().Entries.end()) {
-    Table().Entries.push_back({String(name), String(value)});
+  const auto variable = Find(name);
+  if (variable == FVariables.end()) {
+    FVariables.push_back({String(name), String(value)});
   } else {
-    entry->Value = value;
+    FVariables[variable - FVariables.begin()].Value = value;
   }
+}
+
+void TEnvBlock::ApplyValues(const TStringList& lines) {
+  for (const auto& [line, object] : lines) {
+    const size_t end = line.find(u'=');
+    if (end != 0 && end != line.npos) AddOrSet(line.substr(0, end), line.substr(end + 1));
+  }
+}
+
+void TEnvBlock::RemoveVariable(StringView name) {
+  const auto variable = Find(name);
+  if (variable != FVariables.end()) FVariables.erase(variable);
+}
+
+std::vector<String> TEnvBlock::GetEnvironmentBlock() const {
+  std::vector<String> lines;
+  for (const auto& [name, value] : FVariables) lines.push_back(name + u"=" + value);
+  return lines;
+}
+
+String TEnvBlock::GetEnvironmentBlockText() const {
+  String text;
+  for (const String& line : GetEnvironmentBlock()) text += line + String(LineBreak);
+  return text;
+}
+
+std::optional<String> Environment::Get(StringView name) {
+  const std::lock_guard lock(Table().Lock);
+  return Table().Block.Get(name);
+}
+
+void Environment::Set(StringView name, StringView value) {
+  const std::lock_guard lock(Table().Lock);
+  Table().Block.AddOrSet(name, value);
 }
 
 void Environment::Remove(StringView name) {
   const std::lock_guard lock(Table().Lock);
-  const auto entry = Table().Find(name);
-  if (entry != Table().Entries.end()) Table().Entries.erase(entry);
+  Table().Block.RemoveVariable(name);
 }
 
 std::vector<String> Environment::GetAll() {
   const std::lock_guard lock(Table().Lock);
-  std::vector<String> all;
-  for (const auto& [name, value] : Table().Entries) all.push_back(name + u"=" + value);
-  return all;
+  return Table().Block.GetEnvironmentBlock();
 }
 
 }  // namespace Lumra
