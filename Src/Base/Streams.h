@@ -58,6 +58,8 @@ class TFileStream : public TStream {
  public:
   /// EOSError when the file cannot be opened.
   TFileStream(StringView fileName, TFileMode mode);
+  /// Takes over a descriptor.
+  explicit TFileStream(int handle) : FDescriptor(handle) {}
   TFileStream(const TFileStream&) = delete;
   ~TFileStream() override;
 
@@ -66,6 +68,8 @@ class TFileStream : public TStream {
   void Write(const void* buffer, size_t size) override;
   int64_t Seek(int64_t offset, TSeekOrigin origin) override;
   void SetSize(int64_t size) override;
+  /// The descriptor, to be used while the stream lives.
+  int GetHandle() const { return FDescriptor; }
   /// Until the bytes have reached the disk.
   void Flush();
 
