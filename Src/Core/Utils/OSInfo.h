@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+enum class TOSProduct {
+  osUnknown,
+  osWin95,
+  osWin98,
+  osWinMe,
+  osWinNT4,
+  osWin2000,
+  osWinXP,
+  osWinServer2003
+};
+enum class TOSProductType {
+  ptNA,
+  ptUnknown,
+  ptNTWorkstation,
+  ptNTServer,
+  ptNTDomainController,
+  ptNTAdvancedServer
+};
+
+/// The system in the terms of another family: a recent one, and none of the products with a name.
+struct TOSInfo {
+  static constexpr bool IsWin9x = false, IsWinNT = true;
+  static constexpr bool IsServer = false, IsMediaCenter = false, IsTablet = false;
+  /// Whether this process sees other folders and settings than there are.
+  static constexpr bool IsWOW64 = false;
+  static constexpr auto Product = TOSProduct::osUnknown;
+  static constexpr auto ProductType = TOSProductType::ptUnknown;
+  static constexpr StringView Edition = u"", ServicePack = u"";
+};
+
+struct TWindowsUtils {
+  static constexpr bool IsVista = true;
+  static String MachineName();
+  /// The name of the user whose rights this process has.
+  static String WindowsUserID();
+  static bool IsElevated();
+};
+
+struct TSystemUtils {
+  /// A bit for each of the first 32 processors that this process may use.
+  static uint32_t GetSystemProcessorAffinity();
+  /// That of this machine in its network, or "Unable to detect.".
+  static String GetIPAddress();
+};
+
+}  // namespace Lumra

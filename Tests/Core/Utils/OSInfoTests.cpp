@@ -1,0 +1,22 @@
+#include "Core/Utils/OSInfo.h"
+
+namespace Lumra {
+namespace {
+
+TEST(OSInfo, KnowsTheMachineAndItsUser) {
+  const auto outputOf = [](const char* command) {
+    const auto close = [](FILE* file) { pclose(file); };
+    const std::unique_ptr<FILE, decltype(close)> pipe(popen(command, "r"), close);
+    char line[256] = {};
+    EXPECT_TRUE(fgets(line, sizeof line, pipe.get()));
+    return String(Trim(FromUtf8(line)));
+  };
+  EXPECT_EQ(TWindowsUtils::MachineName(), outputOf("uname -n"));
+  EXPECT_EQ(TWindowsUtils::WindowsUserID(), outputOf("whoami"));
+  EXPECT_EQ(TWindowsUtils::IsElevated(), outputOf("id -u") == u"0");
+  EXPECT_EQ(std::popcount(TSystemUtils::GetSystemProcessorAffinity()),
+            std::min<int64_t>(*TextToNumber<int64_t>(outputOf("nproc")), 32));
+}
+
+}  // namespace
+}  // namespace Lumra
