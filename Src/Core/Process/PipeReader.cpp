@@ -1,0 +1,29 @@
+#include "Core/Process/PipeReader.h"
+
+#include <algorithm>
+
+namespace Lumra {
+
+void TKWPipeReader::Read(std::string_view bytes) {
+  const String text = FDecoder.Decode(bytes);
+  const auto isControl = [](char16_t c) { return c < u' ' && c != u'\t'; };
+  for (auto start = text.begin();;) {
+    const auto end = std::find_if(start, text.end(), isControl);
+    FCurrentLine.append(start, end);
+    if (end == text.end()) return;
+    if (*end == u'\0') FCurrentLine += u' ';
+    if (*end == u'\n') {
+      FReadProc(FCurrentLine);
+      FCurrentLine.clear();
+    }
+    start = end + 1;
+  }
+}
+
+void TKWPipeReader::ShutDown() {
+  FCurrentLine += FDecoder.Finish();
+  if (!FCurrentLine.empty()) FReadProc(FCurrentLine);
+  FCurrentLine.clear();
+}
+
+}  // namespace Lumra

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <functional>
+
+#include "Base/Encoding.h"
+
+namespace Lumra {
+
+/// Makes lines of the bytes that a child prints. A zero character becomes a blank, other control
+/// characters but tabs are left out.
+class TKWPipeReader {
+ public:
+  using TReadProc = std::function<void(const String& line)>;
+
+  TKWPipeReader(TEncoding encoding, TReadProc readProc)
+      : FDecoder(encoding), FReadProc(std::move(readProc)) {}
+
+  void Read(std::string_view bytes);
+  /// The last line may have no end.
+  void ShutDown();
+
+ private:
+  TDecoder FDecoder;
+  TReadProc FReadProc;
+  String FCurrentLine;
+};
+
+}  // namespace Lumra

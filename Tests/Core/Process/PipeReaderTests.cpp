@@ -1,0 +1,24 @@
+#include "Core/Process/PipeReader.h"
+
+namespace Lumra {
+namespace {
+
+TEST(PipeReader, MakesLinesOfPieces) {
+  const std::pair<std::vector<std::string_view>, std::vector<String>> cases[] = {
+      {{"a\r\nb\nc"}, {u"a", u"b", u"c"}},
+      {{"ab", "c\n"}, {u"abc"}},
+      {{"a\r", "\nb\n\n"}, {u"a", u"b", u""}},
+      {{{"a\0b\ac\td\n", 8}}, {u"a bc\td"}},
+      {{"\xE2\x82", "\xAC\n\xC3"}, {u"€", u"\xFFFD"}},
+  };
+  for (const auto& [pieces, expected] : cases) {
+    std::vector<String> lines;
+    TKWPipeReader reader(TEncoding::UTF8, [&](const String& line) { lines.push_back(line); });
+    for (const std::string_view piece : pieces) reader.Read(piece);
+    reader.ShutDown();
+    EXPECT_EQ(lines, expected) << pieces[0];
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
