@@ -70,7 +70,8 @@ class TThread {
   TThread& operator=(TThread&& other);
   ~TThread() { Join(); }
 
-  /// A thread that joins itself goes on without an owner.
+  /// A thread that joins itself goes on without an owner, and so does one that waits for the very
+  /// call on the main thread that joins it.
   void Join();
   bool IsRunning() const;
   bool IsCurrent() const;
