@@ -154,6 +154,12 @@ String TEncoding::Decode(std::string_view bytes) const {
   return text += decoder.Finish();
 }
 
+String DecodeText(std::string_view bytes) {
+  const TEncoding encoding = TEncoding::Detect(bytes);
+  if (bytes.starts_with(encoding.GetPreamble())) bytes.remove_prefix(encoding.GetPreamble().size());
+  return encoding.Decode(bytes);
+}
+
 // How many bytes at the end begin a character that the next piece may complete.
 static size_t UnfinishedUtf8(std::string_view bytes) {
   for (size_t length = 1; length <= std::min<size_t>(3, bytes.size()); ++length) {

@@ -27,6 +27,9 @@ class TEncoding {
   int FCodePage;
 };
 
+/// Decodes a whole file, without its mark.
+String DecodeText(std::string_view bytes);
+
 /// Decodes a text that comes in pieces, which may end within a character.
 class TDecoder {
  public:

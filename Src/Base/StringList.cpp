@@ -230,12 +230,7 @@ void TStringList::SetDelimitedText(StringView text, char16_t delimiter, char16_t
   }
 }
 
-void TStringList::LoadFromStream(TStream& stream) {
-  const std::string bytes = stream.ReadToEnd();
-  const TEncoding encoding = TEncoding::Detect(bytes);
-  SetText(encoding.Decode(std::string_view(bytes).substr(
-      bytes.starts_with(encoding.GetPreamble()) ? encoding.GetPreamble().size() : 0)));
-}
+void TStringList::LoadFromStream(TStream& stream) { SetText(DecodeText(stream.ReadToEnd())); }
 
 void TStringList::SaveToStream(TStream& stream) const { stream.Write(ToUtf8(GetText())); }
 
