@@ -56,16 +56,16 @@ void TMemoryStream::SetSize(int64_t size) {
   FPosition = std::min(FPosition, FBytes.size());
 }
 
-TFileStream::TFileStream(StringView fileName, TFileMode mode) {
-  const int flags = mode == TFileMode::Read        ? O_RDONLY
-                    : mode == TFileMode::ReadWrite ? O_RDWR
-                                                   : O_RDWR | O_CREAT | O_TRUNC;
-  FDescriptor = open(RealPath(fileName).c_str(), flags | O_CLOEXEC, 0666);
-  if (FDescriptor < 0) {
-    throw EOSError(errno,
-                   (mode == TFileMode::Create ? u"Cannot create file \"" : u"Cannot open file \"") +
-                       String(fileName) + u"\". ");
-  }
+[[noreturn]] static void RaiseNotCreated(StringView fileName, int error) {
+  throw EOSError(error, u"Cannot create file \"" + String(fileName) + u"\". ");
+}
+
+TFileStream::TFileStream(StringView fileName, TFileMode mode, int permissions) {
+  constexpr int Flags[] = {O_RDONLY, O_RDWR, O_RDWR | O_CREAT | O_TRUNC, O_RDWR | O_CREAT | O_EXCL};
+  FDescriptor = open(RealPath(fileName).c_str(), Flags[int(mode)] | O_CLOEXEC, permissions);
+  if (FDescriptor >= 0) return;
+  if (mode >= TFileMode::Create) RaiseNotCreated(fileName, errno);
+  throw EOSError(errno, u"Cannot open file \"" + String(fileName) + u"\". ");
 }
 
 TFileStream::~TFileStream() { close(FDescriptor); }
@@ -120,21 +120,36 @@ void ReplaceFile(StringView fileName, std::string_view bytes) {
     target = resolved;
     free(resolved);
   }
+  struct stat old;
+  const bool isNew = stat(target.c_str(), &old) != 0;
+  if (!isNew && !S_ISREG(old.st_mode))
+    return TFileStream(fileName, TFileMode::ReadWrite).Write(bytes);
+
+  if (!isNew && faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) != 0)
+    RaiseNotCreated(fileName, errno);
+
   const std::string beside = target + "." + std::to_string(gettid()) + ".new";
+  unlink(beside.c_str());  // left by a process that was killed
   try {
-    TFileStream file(FromUtf8(beside), TFileMode::Create);
+    // Meanwhile nobody may read it who could not read the old one.
+    TFileStream file(FromUtf8(beside), TFileMode::CreateNew, isNew ? 0666 : 0600);
     file.Write(bytes);
     file.Flush();
-  } catch (...) {
+  } catch (const EOSError& error) {
+    RaiseNotCreated(fileName, error.GetErrorCode());
+  } catch (const EStreamError& error) {
     unlink(beside.c_str());
-    throw;
+    throw EStreamError(u"Cannot write file \"" + String(fileName) + u"\". " + error.GetMessage());
   }
-  struct stat old;
-  if (stat(target.c_str(), &old) == 0) chmod(beside.c_str(), old.st_mode & 07777);
+  if (!isNew) {
+    // Only an administrator can leave the file to another owner.
+    [[maybe_unused]] const int isRefused = chown(beside.c_str(), old.st_uid, old.st_gid);
+    chmod(beside.c_str(), old.st_mode & 0777);
+  }
   if (rename(beside.c_str(), target.c_str()) != 0) {
     const int error = errno;
     unlink(beside.c_str());
-    throw EOSError(error, u"Cannot create file \"" + String(fileName) + u"\". ");
+    RaiseNotCreated(fileName, error);
   }
 }
 

@@ -52,12 +52,14 @@ enum class TFileMode {
   Read,
   ReadWrite,  // the file must exist
   Create,     // or make empty
+  CreateNew,  // there must be none
 };
 
 class TFileStream : public TStream {
  public:
-  /// EOSError when the file cannot be opened.
-  TFileStream(StringView fileName, TFileMode mode);
+  /// EOSError when the file cannot be opened. Of the permissions, which a new file gets, the system
+  /// takes those away that the user gives nobody.
+  TFileStream(StringView fileName, TFileMode mode, int permissions = 0666);
   /// Takes over a descriptor.
   explicit TFileStream(int handle) : FDescriptor(handle) {}
   TFileStream(const TFileStream&) = delete;
@@ -77,7 +79,8 @@ class TFileStream : public TStream {
   int FDescriptor;
 };
 
-/// Writes a file whole or not at all: the old one stays until the new one is complete.
+/// Writes a file whole or not at all: the old one stays until the new one is complete. What is no
+/// plain file, such as a device, is written to.
 void ReplaceFile(StringView fileName, std::string_view bytes);
 
 }  // namespace Lumra
