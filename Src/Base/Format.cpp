@@ -66,8 +66,8 @@ class TPlaceReader {
 
 static String FloatToText(double value, std::chars_format format, int precision) {
   char text[512];
-  const auto end = std::to_chars(text, std::end(text), value, format, std::min(precision, 100)).ptr;
-  return String(text, end);
+  precision = std::clamp(precision, 0, 100);
+  return String(text, std::to_chars(text, std::end(text), value, format, precision).ptr);
 }
 
 static String WithThousands(String number) {

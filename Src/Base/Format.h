@@ -9,6 +9,7 @@ namespace Lumra {
 
 struct TFormatArgument {
   template <std::integral T> TFormatArgument(T value) : Value(int64_t(value)) {}
+  TFormatArgument(char16_t) = delete;  // would be shown as a number
   TFormatArgument(double value) : Value(value) {}
   TFormatArgument(StringView value) : Value(value) {}
   TFormatArgument(const String& value) : Value(StringView(value)) {}
