@@ -13,19 +13,22 @@ using namespace std::chrono;
 static constexpr double MillisecondsOfDay = 86'400'000;
 static constexpr sys_days Origin = 1899y / December / 30;
 
-// Days and milliseconds since midnight, both whole. Negative values still count the time forward.
-static std::pair<int64_t, int64_t> Split(TDateTime value) {
-  const double total = std::round(value.Value * MillisecondsOfDay);
-  if (!(std::abs(total) < 1e15)) {
+using TClock = sys_time<milliseconds>;
+
+static TClock ToClock(TDateTime value) {
+  if (!(std::abs(value.Value) < 1e7)) {
     throw EConvertError(NumberToText(value.Value) + u" is not a valid date and time");
   }
-  const double days = std::trunc(total / MillisecondsOfDay);
-  return {int64_t(days), std::llabs(int64_t(total - days * MillisecondsOfDay))};
+  const double day = std::trunc(value.Value);
+  const double time = std::round(std::abs(value.Value - day) * MillisecondsOfDay);
+  return Origin + days(int(day)) + milliseconds(int(time));
 }
 
-static TDateTime Join(int64_t days, int64_t milliseconds) {
-  const double time = double(milliseconds) / MillisecondsOfDay;
-  return {days < 0 ? double(days) - time : double(days) + time};
+static TDateTime FromClock(TClock clock) {
+  const auto midnight = floor<days>(clock);
+  const double day = (midnight - Origin).count();
+  const double time = double((clock - midnight).count()) / MillisecondsOfDay;
+  return {day < 0 ? day - time : day + time};
 }
 
 TDateTime EncodeDateTime(const TDateTimeFields& f) {
@@ -36,71 +39,47 @@ TDateTime EncodeDateTime(const TDateTimeFields& f) {
     throw EConvertError(Format(u"%.4d-%.2d-%.2d %.2d:%.2d:%.2d is not a valid date and time",
                                f.Year, f.Month, f.Day, f.Hour, f.Minute, f.Second));
   }
-  const int64_t seconds = (f.Hour * 60 + f.Minute) * 60 + f.Second;
-  return Join((sys_days(date) - Origin).count(), seconds * 1000 + f.Millisecond);
+  return FromClock(sys_days(date) + hours(f.Hour) + minutes(f.Minute) + seconds(f.Second) +
+                   milliseconds(f.Millisecond));
 }
 
 TDateTimeFields DecodeDateTime(TDateTime value) {
-  const auto [days, time] = Split(value);
-  const year_month_day date = Origin + std::chrono::days(days);
+  const TClock clock = ToClock(value);
+  const auto midnight = floor<days>(clock);
+  const year_month_day date = midnight;
+  const hh_mm_ss time(clock - midnight);
   return {.Year = int(date.year()),
           .Month = int(unsigned(date.month())),
           .Day = int(unsigned(date.day())),
-          .Hour = int(time / 3'600'000),
-          .Minute = int(time / 60'000 % 60),
-          .Second = int(time / 1000 % 60),
-          .Millisecond = int(time % 1000)};
+          .Hour = int(time.hours().count()),
+          .Minute = int(time.minutes().count()),
+          .Second = int(time.seconds().count()),
+          .Millisecond = int(time.subseconds().count())};
 }
 
-int DayOfWeek(TDateTime value) {
-  return int(weekday(Origin + std::chrono::days(Split(value).first)).c_encoding());
-}
+int DayOfWeek(TDateTime value) { return int(weekday(floor<days>(ToClock(value))).c_encoding()); }
 
-static int64_t UnixMilliseconds(TDateTime value) {
-  const auto [days, time] = Split(value);
-  return (Origin.time_since_epoch().count() + days) * int64_t(MillisecondsOfDay) + time;
-}
-
-static TDateTime FromUnixMilliseconds(int64_t milliseconds) {
-  const int64_t day = int64_t(MillisecondsOfDay);
-  const int64_t days = (milliseconds >= 0 ? milliseconds : milliseconds - day + 1) / day;
-  return Join(days - Origin.time_since_epoch().count(), milliseconds - days * day);
-}
-
-TDateTime ToLocalTime(TDateTime universal) {
-  const int64_t milliseconds = UnixMilliseconds(universal);
-  const time_t seconds =
-      floor<std::chrono::seconds>(std::chrono::milliseconds(milliseconds)).count();
+static seconds OffsetAt(TClock universal) {
+  const time_t time = floor<seconds>(universal).time_since_epoch().count();
   tm local;
-  localtime_r(&seconds, &local);
-  return FromUnixMilliseconds(milliseconds + local.tm_gmtoff * 1000);
+  localtime_r(&time, &local);
+  return seconds(local.tm_gmtoff);
 }
 
-TDateTime ToUniversalTime(TDateTime local) {
-  const TDateTimeFields f = DecodeDateTime(local);
-  tm fields = {};
-  fields.tm_year = f.Year - 1900;
-  fields.tm_mon = f.Month - 1;
-  fields.tm_mday = f.Day;
-  fields.tm_hour = f.Hour;
-  fields.tm_min = f.Minute;
-  fields.tm_sec = f.Second;
-  fields.tm_isdst = -1;
-  return FromUnixMilliseconds(int64_t(mktime(&fields)) * 1000 + f.Millisecond);
-}
+static TDateTime ToLocal(TClock universal) { return FromClock(universal + OffsetAt(universal)); }
+// The offset depends on the universal time, for which a first guess is good enough even beside a
+// change of the clock.
+static TClock ToUniversal(TClock local) { return local - OffsetAt(local - OffsetAt(local)); }
 
+TDateTime ToLocalTime(TDateTime universal) { return ToLocal(ToClock(universal)); }
+TDateTime ToUniversalTime(TDateTime local) { return FromClock(ToUniversal(ToClock(local))); }
 TDateTime FromUnixTime(double seconds) {
-  return ToLocalTime(FromUnixMilliseconds(std::llround(seconds * 1000)));
+  return ToLocal(TClock(milliseconds(std::llround(seconds * 1000))));
 }
-
 double ToUnixTime(TDateTime local) {
-  return double(UnixMilliseconds(ToUniversalTime(local))) / 1000;
+  return double(ToUniversal(ToClock(local)).time_since_epoch().count()) / 1000;
 }
-
-TDateTime Now() {
-  const auto now = system_clock::now().time_since_epoch();
-  return ToLocalTime(FromUnixMilliseconds(duration_cast<milliseconds>(now).count()));
-}
+TDateTime Now() { return ToLocal(floor<milliseconds>(system_clock::now())); }
 
 TFormatSettings& FormatSettings() {
   static TFormatSettings& settings = *new TFormatSettings;
@@ -200,7 +179,8 @@ String FormatDateTime(StringView picture, TDateTime value) {
 String DateTimeToText(TDateTime value) {
   const TFormatSettings& settings = FormatSettings();
   const String date = FormatDateTime(settings.ShortDateFormat, value);
-  if (Split(value).second == 0) return date;
+  const TClock clock = ToClock(value);
+  if (clock == floor<days>(clock)) return date;
   return date + u" " + FormatDateTime(settings.LongTimeFormat, value);
 }
 
@@ -225,6 +205,7 @@ struct TReader {
     Rest.remove_prefix(mark.size());
     return true;
   }
+  bool Skip(char16_t separator) { return Skip(StringView(&separator, 1)); }
 };
 
 }  // namespace
@@ -233,8 +214,9 @@ static bool ReadDate(TReader& reader, TDateTimeFields& f) {
   const TFormatSettings& settings = FormatSettings();
   int numbers[3];
   for (int i = 0; i < 3; ++i) {
-    const StringView separator(&settings.DateSeparator, 1);
-    if (i > 0 && !reader.Skip(separator) && !reader.Skip(u"-") && !reader.Skip(u"/")) return false;
+    if (i > 0 && !reader.Skip(settings.DateSeparator) && !reader.Skip(u'-') && !reader.Skip(u'/')) {
+      return false;
+    }
     const auto number = reader.Number();
     if (!number) return false;
     numbers[i] = *number;
@@ -252,7 +234,7 @@ static bool ReadDate(TReader& reader, TDateTimeFields& f) {
 static bool ReadTime(TReader& reader, TDateTimeFields& f) {
   int* const parts[] = {&f.Hour, &f.Minute, &f.Second};
   for (int i = 0; i < 3; ++i) {
-    if (i > 0 && !reader.Skip(u":")) {
+    if (i > 0 && !reader.Skip(FormatSettings().TimeSeparator) && !reader.Skip(u':')) {
       if (i == 1) return false;
       break;
     }
@@ -260,13 +242,15 @@ static bool ReadTime(TReader& reader, TDateTimeFields& f) {
     if (!number) return false;
     *parts[i] = *number;
   }
-  if (reader.Skip(u".")) {
-    const size_t digits = reader.Rest.size();
-    const auto fraction = reader.Number();
-    if (!fraction) return false;
-    f.Millisecond = int(*fraction * 1000 / std::pow(10, digits - reader.Rest.size()));
+  if (reader.Skip(u'.')) {
+    for (int worth = 100; !reader.Rest.empty(); worth /= 10) {
+      const int digit = reader.Rest[0] - u'0';
+      if (digit < 0 || digit > 9) break;
+      f.Millisecond += digit * worth;
+      reader.Rest.remove_prefix(1);
+    }
   }
-  reader.Skip(u" ");
+  reader.Skip(u' ');
   if (reader.Skip(u"PM")) {
     f.Hour = f.Hour % 12 + 12;
   } else if (reader.Skip(u"AM")) {
@@ -281,7 +265,7 @@ std::optional<TDateTime> TextToDateTime(StringView text) {
   const TReader start = reader;
   if (ReadDate(reader, fields)) {
     // A blank or the "T" of the international form comes before the time.
-    const bool hasTime = reader.Skip(u" ") || reader.Skip(u"T");
+    const bool hasTime = reader.Skip(u' ') || reader.Skip(u'T');
     if (hasTime && !ReadTime(reader, fields)) return std::nullopt;
   } else {
     reader = start;
