@@ -31,16 +31,17 @@ void MapDrive(char16_t letter, StringView folder) {
 }
 
 std::string RealPath(StringView path) {
+  if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
   if (path.starts_with(u'/')) return ToUtf8(path);
   if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
   String real(path);
+  std::replace(real.begin(), real.end(), u'\\', u'/');
   if (path.size() > 1 && path[1] == u':') {
     const std::lock_guard lock(Drives().Lock);
     const auto drive = Drives().Folders.find(path.substr(0, 1));
     if (drive == Drives().Folders.end()) return {};
-    real = drive->second + u'/' + String(path.substr(2));
+    real = JoinPath(drive->second, StringView(real).substr(2));
   }
-  std::replace(real.begin(), real.end(), u'\\', u'/');
   return ToUtf8(real);
 }
 

@@ -24,9 +24,17 @@ void TStream::ReadExactly(void* buffer, size_t size) {
 }
 
 std::string TStream::ReadToEnd() {
-  std::string bytes(std::max<int64_t>(GetSize() - GetPosition(), 0), '\0');
-  bytes.resize(Read(bytes.data(), bytes.size()));
-  return bytes;
+  // Pipes and files that the system makes up do not tell their size.
+  std::string bytes;
+  for (size_t size = 0, room = 1 << 16;; room = size) {
+    bytes.resize(size + room);
+    const size_t read = Read(bytes.data() + size, room);
+    size += read;
+    if (read < room) {
+      bytes.resize(size);
+      return bytes;
+    }
+  }
 }
 
 size_t TMemoryStream::Read(void* buffer, size_t size) {

@@ -32,7 +32,7 @@ String TStringList::GetText() const {
 }
 
 void TStringList::SetText(StringView text) {
-  Clear();
+  const auto old = std::exchange(FEntries, {});  // the text may lie in it
   while (!text.empty()) {
     const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
     Add(String(text.substr(0, end)));
@@ -154,7 +154,8 @@ String TStringList::GetName(int index) const { return String(NameOf(GetString(in
 
 String TStringList::GetValueFromIndex(int index) const {
   const String& entry = GetString(index);
-  return entry.substr(entry.find(u'=') + 1);
+  const size_t end = entry.find(u'=');
+  return end == entry.npos ? String() : entry.substr(end + 1);
 }
 
 String TStringList::GetValue(StringView name) const {
@@ -198,7 +199,7 @@ String TStringList::GetDelimitedText(char16_t delimiter, char16_t quote) const {
 
 void TStringList::SetDelimitedText(StringView text, char16_t delimiter, char16_t quote,
                                    bool isStrict) {
-  Clear();
+  const auto old = std::exchange(FEntries, {});  // the text may lie in it
   const auto skipBlanks = [&] {
     while (!isStrict && !text.empty() && text[0] <= u' ' && text[0] != delimiter) {
       text.remove_prefix(1);

@@ -1,0 +1,33 @@
+#include <gmock/gmock.h>
+
+#include "Base/Guid.h"
+#include "Base/Paths.h"
+
+namespace Lumra {
+namespace {
+
+TEST(Paths, FollowTheRulesOfTheirKind) {
+  MapDrive(u'c', u"/mnt/c");
+  const std::pair<StringView, std::string_view> paths[] = {
+      {u"/a b/c\\d", "/a b/c\\d"},  // whatever its letters are
+      {u"C:\\Users\\x", "/mnt/c/Users/x"}, {u"\\\\?\\C:\\x", "/mnt/c/x"},        {u"D:\\x", ""},
+      {u"folder\\file", "folder/file"},    {StringView(u"/file\0.txt", 10), ""},
+  };
+  for (const auto& [path, real] : paths) EXPECT_EQ(RealPath(path), real);
+  EXPECT_EQ(JoinPath(u"/a/", u"/b"), u"/a/b");
+  EXPECT_EQ(JoinPath(u"C:", u"b"), u"C:\\b");
+  EXPECT_EQ(JoinPath(u"", u"b"), u"b");
+  EXPECT_TRUE(FolderExists(u"/dev"));
+  EXPECT_FALSE(FileExists(u"/dev"));
+  EXPECT_TRUE(FileExists(u"/dev/null"));
+}
+
+TEST(Guid, IsARandomOneInUpperCase) {
+  const std::string hex = "[0-9A-F]", text = ToUtf8(NewGuidText());
+  EXPECT_THAT(text, testing::MatchesRegex("\\{" + hex + "{8}-" + hex + "{4}-4" + hex +
+                                          "{3}-[89AB]" + hex + "{3}-" + hex + "{12}\\}"));
+  EXPECT_NE(text, ToUtf8(NewGuidText()));
+}
+
+}  // namespace
+}  // namespace Lumra

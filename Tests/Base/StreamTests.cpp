@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "Base/Exceptions.h"
+#include "Base/Paths.h"
+#include "Base/Streams.h"
+
+namespace Lumra {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Stream : public testing::Test {
+ protected:
+  Stream() {
+    char folder[] = "/tmp/StreamTests.XXXXXX";
+    FFolder = FromUtf8(mkdtemp(folder));
+  }
+  ~Stream() override { fs::remove_all(ToUtf8(FFolder)); }
+
+  String Path(StringView name) { return JoinPath(FFolder, name); }
+  std::string Read(StringView name) { return TFileStream(Path(name), TFileMode::Read).ReadToEnd(); }
+  size_t CountFiles() {
+    const fs::directory_iterator files(ToUtf8(FFolder));
+    return std::distance(begin(files), end(files));
+  }
+
+  String FFolder;
+};
+
+TEST_F(Stream, ReadsAndWritesAtItsPosition) {
+  TMemoryStream memory("0123456789");
+  TFileStream file(Path(u"file"), TFileMode::Create);
+  file.Write("0123456789");
+  for (TStream* const stream : std::initializer_list<TStream*>{&memory, &file}) {
+    stream->SetPosition(8);
+    stream->Write("abcd");
+    EXPECT_EQ(stream->GetSize(), 12);
+    EXPECT_EQ(stream->Seek(-5, TSeekOrigin::End), 7);
+    EXPECT_EQ(stream->ReadToEnd(), "7abcd");
+    stream->SetPosition(10);
+    char bytes[3];
+    EXPECT_THROW(stream->ReadExactly(bytes, 3), EStreamError);
+    EXPECT_THROW(stream->Seek(-1, TSeekOrigin::Beginning), EStreamError);
+    stream->SetSize(2);
+    stream->SetPosition(3);
+    stream->Write("z");
+    stream->SetPosition(0);
+    EXPECT_EQ(stream->ReadToEnd(), std::string("01\0z", 4));
+  }
+  // The system makes this file up, and says that it is empty.
+  EXPECT_NE(TFileStream(u"/proc/self/status", TFileMode::Read).ReadToEnd(), "");
+  EXPECT_THROW(TFileStream(u"C:\\nowhere", TFileMode::Create), EOSError);
+  EXPECT_THROW(TFileStream(Path(u"file") + u'\0' + u".txt", TFileMode::Read), EOSError);
+}
+
+TEST_F(Stream, ReplacedFileKeepsWhatItIs) {
+  ReplaceFile(Path(u"secret"), "old");
+  const std::string path = ToUtf8(Path(u"secret"));
+  chmod(path.c_str(), 0600);
+  fs::create_symlink("secret", ToUtf8(Path(u"link")));
+  ReplaceFile(Path(u"link"), "new");
+  EXPECT_EQ(Read(u"secret"), "new");
+  EXPECT_TRUE(fs::is_symlink(ToUtf8(Path(u"link"))));
+  EXPECT_EQ(fs::status(path).permissions(), fs::perms(0600));
+
+  // What is no file is written to, and not replaced by one.
+  mkfifo(ToUtf8(Path(u"pipe")).c_str(), 0600);
+  TFileStream pipe(Path(u"pipe"), TFileMode::ReadWrite);
+  ReplaceFile(Path(u"pipe"), "through");
+  char bytes[7];
+  pipe.ReadExactly(bytes, 7);
+  EXPECT_EQ(std::string_view(bytes, 7), "through");
+  EXPECT_EQ(CountFiles(), 3u);
+}
+
+TEST_F(Stream, FileThatCannotBeReplacedStaysAsItWas) {
+  ReplaceFile(Path(u"file"), "old");
+  // A limit to the size of files stands for a full disk.
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit small = {1000, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &small);
+  EXPECT_THROW(ReplaceFile(Path(u"file"), std::string(2000, 'x')), EStreamError);
+  setrlimit(RLIMIT_FSIZE, &limit);
+  EXPECT_EQ(Read(u"file"), "old");
+  EXPECT_EQ(CountFiles(), 1u);
+  EXPECT_THROW(ReplaceFile(Path(u"none/file"), "new"), EOSError);
+
+  // Whoever is root may do everything, so another one tries.
+  constexpr uid_t Nobody = 65534;
+  const std::string folder = ToUtf8(FFolder);
+  for (const std::string& path : {folder, folder + "/file"}) (void)!chown(path.c_str(), Nobody, -1);
+  uid_t self, effective, saved;
+  getresuid(&self, &effective, &saved);
+  (void)!setresuid(Nobody, Nobody, saved);
+  for (const auto& [path, rights] : {std::pair(folder + "/file", 0400), {folder, 0500}}) {
+    chmod(path.c_str(), rights);
+    try {
+      ReplaceFile(Path(u"file"), "new");
+      ADD_FAILURE();
+    } catch (const EOSError& error) {
+      EXPECT_EQ(error.GetMessage(),
+                u"Cannot create file \"" + Path(u"file") + u"\". Permission denied");
+    }
+    chmod(path.c_str(), 0700);
+  }
+  (void)!setresuid(self, effective, saved);
+  EXPECT_EQ(Read(u"file"), "old");
+}
+
+}  // namespace
+}  // namespace Lumra
