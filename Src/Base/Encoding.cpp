@@ -4,6 +4,7 @@
 #include <langinfo.h>
 #include <locale.h>
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 
@@ -30,7 +31,7 @@ static constexpr StringView AnsiCharacters =
 // ISO 8859 has the code pages from 28591 on; the others are known to the library by their number.
 static std::string LibraryName(int codePage) {
   if (codePage > 28590 && codePage < 28607) return "ISO-8859-" + std::to_string(codePage - 28590);
-  return codePage == TEncoding::ASCII.GetCodePage() ? "ASCII" : "CP" + std::to_string(codePage);
+  return "CP" + std::to_string(codePage);
 }
 
 namespace {
@@ -90,11 +91,17 @@ TEncoding TEncoding::Console() {
   return console;
 }
 
+static bool IsAscii(char byte) { return !(byte & 0x80); }
+
+// Surrogates pass, though they are no characters: others write them.
 static bool IsUtf8(std::string_view bytes) {
   for (size_t i = 0; i < bytes.size();) {
     const auto lead = static_cast<unsigned char>(bytes[i++]);
     if (lead < 0x80) continue;
-    if (lead < 0xC2 || lead > 0xF4) return false;
+    if (lead < 0xC2 || lead > 0xF4 || i == bytes.size()) return false;
+    const auto second = static_cast<unsigned char>(bytes[i]);
+    const bool isTooLong = (lead == 0xE0 && second < 0xA0) || (lead == 0xF0 && second < 0x90);
+    if (isTooLong || (lead == 0xF4 && second > 0x8F)) return false;
     for (int following = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1; following > 0; --following) {
       if (i == bytes.size() || (bytes[i++] & 0xC0) != 0x80) return false;
     }
@@ -106,7 +113,16 @@ TEncoding TEncoding::Detect(std::string_view bytes) {
   for (const TEncoding encoding : {UTF8, UTF16LE, UTF16BE}) {
     if (bytes.starts_with(encoding.GetPreamble())) return encoding;
   }
-  return IsUtf8(bytes) ? UTF8 : ANSI;
+  bytes.remove_prefix(std::find_if_not(bytes.begin(), bytes.end(), IsAscii) - bytes.begin());
+  return bytes.empty() ? ASCII : IsUtf8(bytes) ? UTF8 : ANSI;
+}
+
+TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding) {
+  const TEncoding used = encoding.value_or(TEncoding::Detect(bytes));
+  const std::string_view mark = used.GetPreamble();
+  const bool hasMark = !mark.empty() && bytes.starts_with(mark);
+  if (hasMark) bytes.remove_prefix(mark.size());
+  return {used.Decode(bytes), used, hasMark};
 }
 
 std::string_view TEncoding::GetPreamble() const {
@@ -128,11 +144,16 @@ std::string TEncoding::Encode(StringView text) const {
     }
     return bytes;
   }
-  if (*this == ANSI) {
+  if (*this == ANSI || *this == ASCII) {
+    const bool isAnsi = *this == ANSI;
+    bytes.reserve(text.size());
     for (const char16_t c : text) {
-      const size_t special = AnsiCharacters.find(c);
-      const bool isSame = c < 0x80 || (c >= 0xA0 && c < 0x100);
-      bytes += isSame ? char(c) : special != AnsiCharacters.npos ? char(0x80 + special) : '?';
+      if (c < 0x80 || (isAnsi && c >= 0xA0 && c < 0x100)) {
+        bytes += char(c);
+        continue;
+      }
+      const size_t special = isAnsi ? AnsiCharacters.find(c) : StringView::npos;
+      bytes += special == StringView::npos ? '?' : char(0x80 + special);
     }
     return bytes;
   }
@@ -152,12 +173,6 @@ String TEncoding::Decode(std::string_view bytes) const {
   TDecoder decoder(*this);
   String text = decoder.Decode(bytes);
   return text += decoder.Finish();
-}
-
-String DecodeText(std::string_view bytes) {
-  const TEncoding encoding = TEncoding::Detect(bytes);
-  if (bytes.starts_with(encoding.GetPreamble())) bytes.remove_prefix(encoding.GetPreamble().size());
-  return encoding.Decode(bytes);
 }
 
 // How many bytes at the end begin a character that the next piece may complete.
@@ -194,6 +209,11 @@ String TDecoder::Decode(std::string_view bytes) {
     const bool isHalf = !text.empty() && (text.back() & 0xFC00) == 0xD800;
     if (isHalf) text.pop_back();  // the other surrogate comes with the next piece
     FRest = bytes.substr(text.size() * 2);
+    return text;
+  }
+  if (FEncoding == TEncoding::ASCII) {
+    text.reserve(bytes.size());
+    for (const char c : bytes) text += IsAscii(c) ? char16_t(c) : Replacement;
     return text;
   }
   if (FEncoding == TEncoding::ANSI) {

@@ -11,7 +11,7 @@ class TEncoding {
   static const TEncoding UTF8, UTF16LE, UTF16BE, ASCII, ANSI;
   /// What child processes speak: the character set of the locale, UTF-8 when that is "C".
   static TEncoding Console();
-  /// By the byte-order mark, else UTF-8 if the bytes are that, else ANSI.
+  /// By the byte-order mark, else the first of ASCII, UTF-8 and ANSI that the bytes can be.
   static TEncoding Detect(std::string_view bytes);
 
   int GetCodePage() const { return FCodePage; }
@@ -27,8 +27,14 @@ class TEncoding {
   int FCodePage;
 };
 
-/// Decodes a whole file, without its mark.
-String DecodeText(std::string_view bytes);
+/// What a text file holds.
+struct TDecodedText {
+  String Text;
+  TEncoding Encoding;
+  bool HasByteOrderMark;
+};
+/// The encoding is detected unless it is given.
+TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding = {});
 
 /// Decodes a text that comes in pieces, which may end within a character.
 class TDecoder {

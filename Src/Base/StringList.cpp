@@ -231,7 +231,7 @@ void TStringList::SetDelimitedText(StringView text, char16_t delimiter, char16_t
   }
 }
 
-void TStringList::LoadFromStream(TStream& stream) { SetText(DecodeText(stream.ReadToEnd())); }
+void TStringList::LoadFromStream(TStream& stream) { SetText(DecodeText(stream.ReadToEnd()).Text); }
 
 void TStringList::SaveToStream(TStream& stream) const { stream.Write(ToUtf8(GetText())); }
 
