@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <mutex>
 
 namespace Lumra {
@@ -55,6 +56,10 @@ String JoinPath(StringView folder, StringView name) {
   return path.append(name);
 }
 
+bool SamePath(StringView a, StringView b) {
+  return a.starts_with(u'/') || b.starts_with(u'/') ? a == b : SameText(a, b);
+}
+
 static mode_t TypeOf(StringView path) {
   struct stat status;
   return stat(RealPath(path).c_str(), &status) == 0 ? status.st_mode & S_IFMT : 0;
@@ -66,5 +71,11 @@ bool FileExists(StringView path) {
 }
 
 bool FolderExists(StringView path) { return TypeOf(path) == S_IFDIR; }
+
+bool CreateFolder(StringView path) {
+  std::error_code error;
+  std::filesystem::create_directories(RealPath(path), error);
+  return FolderExists(path);
+}
 
 }  // namespace Lumra

@@ -17,7 +17,12 @@ char16_t PathDelimiter(StringView path);
 /// The name in the folder, with one separator between them.
 String JoinPath(StringView folder, StringView name);
 
+/// Whether the letters agree; their case counts only for files of this machine.
+bool SamePath(StringView a, StringView b);
+
 bool FileExists(StringView path);
 bool FolderExists(StringView path);
+/// With all that are missing above it. False when there is no such folder afterwards.
+bool CreateFolder(StringView path);
 
 }  // namespace Lumra
