@@ -3,11 +3,12 @@
 #include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <net/if.h>
-#include <pwd.h>
 #include <sched.h>
 #include <unistd.h>
 
 #include <climits>
+
+#include "Platform/Users.h"
 
 namespace Lumra {
 
@@ -17,13 +18,7 @@ String TWindowsUtils::MachineName() {
   return FromUtf8(name);
 }
 
-String TWindowsUtils::WindowsUserID() {
-  passwd entry;
-  passwd* found = nullptr;
-  char buffer[4096];
-  getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found);
-  return found ? FromUtf8(found->pw_name) : NumberToText(geteuid());
-}
+String TWindowsUtils::WindowsUserID() { return CurrentUser().Name; }
 
 bool TWindowsUtils::IsElevated() { return geteuid() == 0; }
 

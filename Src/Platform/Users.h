@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+struct TUser {
+  String Name;    // or the number of a user without one
+  String Folder;  // empty when there is none
+};
+/// Whose rights this process has.
+TUser CurrentUser();
+
+}  // namespace Lumra
