@@ -1,0 +1,150 @@
+#include "Core/Utils/IniFile.h"
+
+#include "Base/Paths.h"
+#include "Base/StringList.h"
+#include "Core/Utils/Files.h"
+
+namespace Lumra {
+
+static String OneLine(StringView text) {
+  String line(Trim(text));
+  std::replace_if(
+      line.begin(), line.end(), [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
+  return line;
+}
+
+TIniDocument::TLine::TLine(StringView text) : Text(text) {
+  text = Trim(text);
+  if (text.starts_with(u';')) return;
+  const size_t end = std::min(text.find(u'='), text.size());
+  Key = Trim(text.substr(0, end));
+  Value = Trim(text.substr(std::min(end + 1, text.size())));
+}
+
+TIniDocument::TIniDocument(StringView text) {
+  const size_t end = text.find(u'\n');
+  const bool hasPlainEnds = end != text.npos && !text.substr(0, end).ends_with(u'\r');
+  FLineBreak = hasPlainEnds ? u"\n" : LineBreak;
+  const auto lines = New<TStringList>();
+  lines->SetText(text);
+  std::vector<TLine>* target = &FHead;
+  for (const auto& [line, object] : *lines) {
+    const StringView trimmed = Trim(line);
+    if (trimmed.starts_with(u'[') && trimmed.ends_with(u']')) {
+      target = &GetLines(Trim(trimmed.substr(1, trimmed.size() - 2)));
+    } else {
+      target->emplace_back(line);
+    }
+  }
+  for (TSection& section : FSections) {
+    while (!section.Lines.empty() && Trim(section.Lines.back().Text).empty()) {
+      section.Lines.pop_back();
+    }
+  }
+}
+
+String TIniDocument::GetText() const {
+  String text;
+  const auto add = [&](const std::vector<TLine>& lines) {
+    for (const TLine& line : lines) text.append(line.Text).append(FLineBreak);
+  };
+  add(FHead);
+  for (const auto& [name, lines] : FSections) {
+    text.append(u"[").append(name).append(u"]").append(FLineBreak);
+    add(lines);
+    text += FLineBreak;
+  }
+  return text;
+}
+
+const TIniDocument::TSection* TIniDocument::FindSection(StringView name) const {
+  const auto found = std::find_if(FSections.begin(), FSections.end(), [&](const TSection& section) {
+    return SameText(section.Name, name);
+  });
+  return found == FSections.end() ? nullptr : &*found;
+}
+
+std::vector<TIniDocument::TLine>& TIniDocument::GetLines(StringView section) {
+  const TSection* found = FindSection(section);
+  if (!found) found = &FSections.emplace_back(TSection{String(section), {}});
+  return const_cast<TSection*>(found)->Lines;
+}
+
+std::vector<String> TIniDocument::GetSections() const {
+  std::vector<String> names;
+  for (const TSection& section : FSections) names.push_back(section.Name);
+  return names;
+}
+
+std::vector<String> TIniDocument::GetKeys(StringView section) const {
+  std::vector<String> keys;
+  const TSection* const found = FindSection(section);
+  if (!found) return keys;
+  for (const TLine& line : found->Lines) {
+    if (!line.Key.empty()) keys.push_back(line.Key);
+  }
+  return keys;
+}
+
+/// The place of the key among the lines, or their end.
+static auto FindKey(auto& lines, StringView key) {
+  return std::find_if(lines.begin(), lines.end(), [&](const auto& line) {
+    return !line.Key.empty() && SameText(line.Key, key);
+  });
+}
+
+std::optional<String> TIniDocument::Read(StringView section, StringView key) const {
+  const TSection* const found = FindSection(section);
+  if (!found) return std::nullopt;
+  const auto line = FindKey(found->Lines, key);
+  if (line == found->Lines.end()) return std::nullopt;
+  return line->Value;
+}
+
+void TIniDocument::Write(StringView section, StringView key, StringView value) {
+  std::vector<TLine>& lines = GetLines(OneLine(section));
+  const TLine line(OneLine(key) + u"=" + OneLine(value));
+  const auto old = FindKey(lines, line.Key);
+  if (old == lines.end()) {
+    lines.push_back(line);
+  } else {
+    *old = line;
+  }
+}
+
+void TIniDocument::DeleteKey(StringView section, StringView key) {
+  if (!HasSection(section)) return;
+  std::vector<TLine>& lines = GetLines(section);
+  const auto line = FindKey(lines, key);
+  if (line != lines.end()) lines.erase(line);
+}
+
+void TIniDocument::EraseSection(StringView section) {
+  std::erase_if(FSections, [&](const TSection& other) { return SameText(other.Name, section); });
+}
+
+static TDecodedText Load(StringView fileName) {
+  if (!FileExists(fileName)) return {{}, TEncoding::UTF8, false};
+  return TFileReader::LoadFromFile(fileName);
+}
+
+TLumraIniFile::TLumraIniFile(StringView fileName) : TLumraIniFile(fileName, Load(fileName)) {}
+
+TLumraIniFile::TLumraIniFile(StringView fileName, const TDecodedText& text)
+    : TIniDocument(text.Text),
+      FFileName(fileName),
+      FEncoding(text.Encoding == TEncoding::ASCII ? TEncoding::UTF8 : text.Encoding),
+      FHasByteOrderMark(text.HasByteOrderMark) {}
+
+String TLumraIniFile::ReadString(StringView section, StringView key,
+                                 StringView defaultValue) const {
+  String value = Read(section, key).value_or(String(defaultValue));
+  const bool isQuoted = value.size() > 1 && (value[0] == u'"' || value[0] == u'\'');
+  return isQuoted && value.back() == value[0] ? value.substr(1, value.size() - 2) : value;
+}
+
+void TLumraIniFile::UpdateFile() const {
+  TFileWriter::SaveToFile(FFileName, GetText(), FHasByteOrderMark, FEncoding);
+}
+
+}  // namespace Lumra

@@ -1,0 +1,65 @@
+#include <gmock/gmock.h>
+
+#include "Core/Utils/Files.h"
+#include "Core/Utils/IniFile.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+const char16_t* const Text =
+    u"; of all\n"
+    u"[Paths]\n"
+    u"  Out = C:\\a=b  \n"
+    u"; a comment\n"
+    u"Flag\n"
+    u"Empty=\n"
+    u"\n"
+    u"[ Other ]\n"
+    u"A=\"x\"\n"
+    u"[paths]\n"
+    u"More=1\n";
+
+TEST(IniDocument, ReadsWhatPeopleWrite) {
+  const TIniDocument document(Text);
+  EXPECT_THAT(document.GetSections(), ElementsAre(u"Paths", u"Other"));
+  EXPECT_THAT(document.GetKeys(u"PATHS"), ElementsAre(u"Out", u"Flag", u"Empty", u"More"));
+  EXPECT_EQ(document.Read(u"paths", u"out"), u"C:\\a=b");
+  EXPECT_EQ(document.Read(u"paths", u"Flag"), u"");
+  EXPECT_FALSE(document.Read(u"paths", u"A"));
+  EXPECT_FALSE(document.Read(u"none", u"A"));
+  EXPECT_TRUE(TIniDocument().GetSections().empty());
+}
+
+TEST(IniDocument, ChangesOnlyWhatIsWritten) {
+  TIniDocument document(Text);
+  document.Write(u"paths", u"OUT", u"D:");
+  document.Write(u"New", u"A", u"1\r\n[Trap]");
+  document.DeleteKey(u"paths", u"flag");
+  document.DeleteKey(u"none", u"flag");
+  document.EraseSection(u"OTHER");
+  EXPECT_EQ(document.GetText(),
+            u"; of all\n[Paths]\nOUT=D:\n; a comment\nEmpty=\n\nMore=1\n\n[New]\nA=1  [Trap]\n\n");
+}
+
+class IniFile : public TOwnFolders {};
+
+TEST_F(IniFile, KeepsItsEncoding) {
+  const String name = GetPath(u"a.ini");
+  for (const TEncoding encoding : {TEncoding::ANSI, TEncoding::UTF16LE, TEncoding::UTF8}) {
+    TFileWriter::SaveToFile(name, u"[é]\r\nA='é'\r\n", true, encoding);
+    TLumraIniFile file(name);
+    EXPECT_EQ(file.ReadString(u"é", u"a", u"default"), u"é");
+    EXPECT_EQ(file.ReadString(u"é", u"b", u"default"), u"default");
+    file.Write(u"é", u"B", u"2");
+    file.UpdateFile();
+    const auto saved = TFileReader::LoadFromFile(name);
+    EXPECT_EQ(saved.Text, u"[é]\r\nA='é'\r\nB=2\r\n\r\n");
+    EXPECT_EQ(saved.Encoding, encoding);
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
