@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+// What a host does about errors that nobody handles, and how it describes where they happened.
+
+using TErrorReportingProc = void (*)(const String& message);
+using TStackTraceProc = String (*)(bool, bool, bool);
+
+void AssignGlobalErrorReportingProcedure(TErrorReportingProc procedure);
+/// Changes nothing when another one is in its place.
+void RemoveGlobalErrorReportingProcedure(TErrorReportingProc procedure);
+/// Exception when no procedure takes the message.
+void ReportGlobalError(const String& message);
+
+void AssignStackTraceProc(TStackTraceProc function);
+/// The host's function knows what the flags mean. Empty when there is none.
+String GetStackTrace(bool first = false, bool second = false, bool third = false);
+
+}  // namespace Lumra

@@ -1,0 +1,60 @@
+#include "Core/Utils/Product.h"
+
+#include "Base/StringList.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
+
+namespace Lumra {
+
+static String UserFile(StringView name) {
+  return JoinPath(JoinPath(TPathUtils::GetUserAppDataFolder(), u"Kestrelworks8"), name);
+}
+
+String GetProductIniFileName() {
+  const String folder = JoinPath(TPathUtils::GetCommonAppDataFolder(), u"Lumra");
+  return JoinPath(JoinPath(folder, u"Kestrelworks8"), u"Kestrelworks8.ini");
+}
+String GetProductUserIniFileName() { return UserFile(u"Kestrelworks8.ini"); }
+String GetKWUserVariablesIniFileName() { return UserFile(u"KWUserVariables.ini"); }
+String GetUserPersistentVarFile() { return UserFile(u"KWPersistentVars.xml"); }
+
+String GetDefaultProjectDir() {
+  try {
+    const String folder = JoinPath(TPathUtils::GetMyDocumentsFolder(), u"Kestrelworks Projects");
+    return CreateFolder(folder) ? JoinPath(folder, {}) : String();
+  } catch (const Exception&) {
+    return {};
+  }
+}
+
+bool IsKestrelworksINIWritable() {
+  static const bool isWritable = [] {
+    try {
+      TFileStream file(GetProductIniFileName(), TFileMode::ReadWrite);
+      return true;
+    } catch (const Exception&) {
+      return false;
+    }
+  }();
+  return isWritable;
+}
+
+void WriteBugReportFile(StringView text) {
+  constexpr size_t MostText = 524288;
+  try {
+    const String name = JoinPath(TPathUtils::GetTemporaryPath(), u"kestrelworks BugReport.txt");
+    const auto lines = New<TStringList>();
+    if (FileExists(name)) {
+      String earlier = TFileReader::LoadFromFile(name).Text;
+      const bool isLong = earlier.size() > MostText;
+      lines->SetText(StringView(earlier).substr(0, MostText));
+      if (isLong) lines->Add(u"(Excess information trimmed.)");
+    }
+    lines->Insert(0, String(text));
+    TFileWriter::SaveToFile(name, lines->GetText(), true);
+  } catch (const Exception&) {
+    // There is nobody left to tell.
+  }
+}
+
+}  // namespace Lumra

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+// Where the files of the product are.
+String GetProductIniFileName();      // settings of all users
+String GetProductUserIniFileName();  // settings of this user
+String GetKWUserVariablesIniFileName();
+String GetUserPersistentVarFile();
+/// Ends with a delimiter, and is made if need be. Empty when that fails.
+String GetDefaultProjectDir();
+
+/// Whether the settings of all users can be changed; found out once.
+bool IsKestrelworksINIWritable();
+
+/// Puts the text before the earlier reports, in a file beside the temporary ones. Never fails.
+void WriteBugReportFile(StringView text);
+
+}  // namespace Lumra
