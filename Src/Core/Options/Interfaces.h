@@ -1,0 +1,59 @@
+#pragma once
+
+#include "Base/DateTime.h"
+#include "Base/Reference.h"
+
+namespace Lumra {
+
+/// Whose settings: those of this user, or those of all users of the machine.
+enum class TKWOptionType { ktUser, ktMachine };
+
+/// The settings of one kind. They are read from their file once; from then on all stores of a kind
+/// see the same, and what one of them writes at once. A key is a section of the file.
+class IKWOptionStore : public virtual IInterface {
+ public:
+  /// All reading and writing is done in this section.
+  virtual void SetKey(const String& name, bool erase = false) = 0;
+  /// A section below this one, until PopKey leads back.
+  virtual void PushKey(const String& name, bool erase = false) = 0;
+  virtual void PopKey() = 0;
+  virtual TKWOptionType GetOptionType() const = 0;
+  virtual bool HasKey(StringView name) const = 0;
+  /// Writes the settings of this kind to their file, over what other processes wrote. A store that
+  /// ends with changes does it too, but tells nobody when that fails.
+  virtual void Commit() = 0;
+};
+
+/// The default stands for a value that is missing or of another type.
+class IKWOptionsReader : public virtual IKWOptionStore {
+ public:
+  virtual bool ReadBool(StringView name, bool defaultValue) const = 0;
+  virtual TDateTime ReadDate(StringView name, TDateTime defaultValue) const = 0;
+  virtual TDateTime ReadDateTime(StringView name, TDateTime defaultValue) const = 0;
+  virtual double ReadFloat(StringView name, double defaultValue) const = 0;
+  virtual int ReadInteger(StringView name, int defaultValue) const = 0;
+  virtual String ReadString(StringView name, const String& defaultValue) const = 0;
+  virtual TDateTime ReadTime(StringView name, TDateTime defaultValue) const = 0;
+  /// The names of the values in this section.
+  virtual std::vector<String> ReadCurrentSectionNames() const = 0;
+  virtual std::vector<String> GetSectionNames() const = 0;
+  virtual bool ValueExists(StringView name) const = 0;
+};
+
+/// A value without a name is not written.
+class IKWOptionsWriter : public virtual IKWOptionStore {
+ public:
+  virtual void WriteBool(StringView name, bool value) = 0;
+  virtual void WriteDate(StringView name, TDateTime value) = 0;
+  virtual void WriteDateTime(StringView name, TDateTime value) = 0;
+  virtual void WriteFloat(StringView name, double value) = 0;
+  virtual void WriteInteger(StringView name, int value) = 0;
+  virtual void WriteString(StringView name, const String& value) = 0;
+  virtual void WriteTime(StringView name, TDateTime value) = 0;
+  virtual String GetFilename() const = 0;
+};
+
+Ref<IKWOptionsReader> NewOptionsReader(TKWOptionType type);
+Ref<IKWOptionsWriter> NewOptionsWriter(TKWOptionType type);
+
+}  // namespace Lumra

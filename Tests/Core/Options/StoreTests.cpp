@@ -1,0 +1,139 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "Base/Paths.h"
+#include "Core/Options/Interfaces.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Product.h"
+#include "Tests/Core/Utils/ChildProcess.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+using enum TKWOptionType;
+
+class OptionStore : public TOwnFolders {
+ protected:
+  static std::string GetUserFile() {
+    return TFileStream(GetProductUserIniFileName(), TFileMode::Read).ReadToEnd();
+  }
+};
+
+TEST_F(OptionStore, WritesSections) {
+  const auto writer = NewOptionsWriter(ktUser);
+  writer->SetKey(u"Logging");
+  writer->PushKey(u"Columns");
+  writer->PushKey(u"Width");
+  writer->WriteInteger(u"A", 1);
+  writer->PopKey();
+  writer->PopKey();
+  writer->WriteString(u"Text", u"a\r\nb");
+  writer->WriteBool(u"On", true);
+  writer->Commit();
+  EXPECT_EQ(GetProductUserIniFileName(),
+            GetPath(u"XDG_CONFIG_HOME/Kestrelworks8/Kestrelworks8.ini"));
+  EXPECT_EQ(GetUserFile(),
+            "\xEF\xBB\xBF[Logging_Columns_Width]\r\nA=1\r\n\r\n"
+            "[Logging]\r\nText=a{[CRLF]}b\r\nOn=1\r\n\r\n");
+
+  const auto reader = NewOptionsReader(ktUser);
+  reader->SetKey(u"logging");
+  EXPECT_EQ(reader->ReadString(u"text", u""), u"a\r\nb");
+  EXPECT_THAT(reader->ReadCurrentSectionNames(), testing::ElementsAre(u"Text", u"On"));
+  writer->PopKey();
+  EXPECT_THROW(writer->WriteString(u"A", u""), Exception);
+  reader->PopKey();
+  EXPECT_THROW(reader->ReadString(u"text", u""), Exception);
+  EXPECT_THROW(reader->ReadCurrentSectionNames(), Exception);
+}
+
+TEST_F(OptionStore, ReadsWhatPeopleWrite) {
+  CreateFolder(GetPath(u"XDG_CONFIG_HOME/Kestrelworks8"));
+  ReplaceFile(GetProductUserIniFileName(),
+              "[A]\nHex = "
+              "0x1F\nBig=99999999999\nYes=7\nNo=no\nHalf=0.5\nLines=a{[crlf]}b\nDay=2020-02-30\n");
+  const auto reader = NewOptionsReader(ktUser);
+  reader->SetKey(u"a");
+  EXPECT_EQ(reader->ReadInteger(u"Hex", 0), 31);
+  EXPECT_EQ(reader->ReadInteger(u"Big", 5), 5);
+  EXPECT_TRUE(reader->ReadBool(u"Yes", false));
+  EXPECT_TRUE(reader->ReadBool(u"No", true));
+  EXPECT_EQ(reader->ReadFloat(u"Half", 0), 0.5);
+  EXPECT_EQ(reader->ReadString(u"Lines", u""), u"a\r\nb");
+  EXPECT_EQ(reader->ReadString(u"None", u"default"), u"default");
+  EXPECT_EQ(reader->ReadDate(u"Day", TDateTime{1}), TDateTime{1});
+}
+
+TEST_F(OptionStore, KeepsValues) {
+  const auto writer = NewOptionsWriter(ktMachine);
+  const auto reader = NewOptionsReader(ktMachine);
+  writer->SetKey(u"A");
+  reader->SetKey(u"A");
+  const TDateTime time = EncodeDateTime({2020, 2, 29, 13, 14, 15});
+  writer->WriteDateTime(u"When", time);
+  writer->WriteTime(u"Time", time);
+  writer->WriteFloat(u"Half", -0.5);
+  writer->WriteString(u"Unix", u"a\nb\rc");
+  // They are seen before they are in the file.
+  EXPECT_EQ(reader->ReadDateTime(u"When", {}), time);
+  EXPECT_EQ(DecodeDateTime(reader->ReadTime(u"Time", {})).Hour, 13);
+  EXPECT_EQ(reader->ReadFloat(u"Half", 0), -0.5);
+  EXPECT_EQ(reader->ReadString(u"Unix", u""), u"a\r\nb\r\nc");
+  EXPECT_FALSE(FileExists(GetProductIniFileName()));
+  reader->SetKey(u"A", true);
+  EXPECT_FALSE(reader->HasKey(u"A"));
+}
+
+TEST_F(OptionStore, CommitsWhenItEnds) {
+  const auto write = [](StringView name) {
+    const auto writer = NewOptionsWriter(ktUser);
+    writer->SetKey(u"A");
+    writer->WriteString(name, u"1");
+  };
+  write(u"");
+  EXPECT_FALSE(FileExists(GetProductUserIniFileName()));
+  write(u"B");
+  EXPECT_EQ(GetUserFile(), "\xEF\xBB\xBF[A]\r\nB=1\r\n\r\n");
+}
+
+TEST_F(OptionStore, TellsWhatCannotBeWritten) {
+  Environment::Set(u"LUMRA_COMMON_DATA", u"/dev/null");
+  const auto writer = NewOptionsWriter(ktMachine);
+  writer->SetKey(u"A");
+  writer->WriteString(u"B", u"1");
+  EXPECT_THROW(writer->Commit(), Exception);
+  EXPECT_FALSE(IsKestrelworksINIWritable());
+}
+
+TEST_F(OptionStore, ServesManyThreadsAndProcesses) {
+  // Each process writes its settings again and again, from two threads at once.
+  const auto work = [](const String& section) {
+    const auto writer = NewOptionsWriter(ktUser);
+    writer->SetKey(section);
+    for (int i = 0; i < 10; ++i) {
+      for (int key = 0; key < 50; ++key) writer->WriteInteger(NumberToText(key), i);
+      writer->Commit();
+    }
+  };
+  std::vector<TChildProcess> children;
+  for (int i = 0; i < 4; ++i) {
+    children.emplace_back([&] {
+      std::thread other(work, u"One");
+      work(u"Two");
+      other.join();
+    });
+  }
+  for (const TChildProcess& child : children) EXPECT_TRUE(child.Wait());
+
+  // Whoever was last, its settings are whole.
+  const auto reader = NewOptionsReader(ktUser);
+  for (const char16_t* section : {u"One", u"Two"}) {
+    reader->SetKey(section);
+    for (int key = 0; key < 50; ++key) EXPECT_EQ(reader->ReadInteger(NumberToText(key), -1), 9);
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
