@@ -1,7 +1,7 @@
 # Read by the commands at the root: installs what a machine lacks, configures and builds.
 
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
-  libpcre2-dev libxml2-dev libxslt1-dev nettle-dev)
+  libpcre2-dev libxml2-dev libxslt1-dev nettle-dev locales)
 
 install_packages() {
   dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>&1 | grep -qv '^installed$' || return 0

@@ -1,0 +1,151 @@
+#include "Core/Serialization/Registry.h"
+
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+namespace {
+
+struct TSerializationInfo {
+  const TClassInfo* ClassType;
+  String Id;
+};
+
+struct TRegistrations {
+  std::map<const TClassInfo*, String> SerializeNames;
+  TNameMap<const TClassInfo*> ClassesByClassName;
+  TNameMap<TSerializationInfo> ClassesBySerializeName;
+  TNameMap<String> ClassAliases;
+  std::map<const TTypeInfo*, TNameMap<String>> EnumValueAliases;
+  TNameMap<TTypeConversion> TypeConversions;  // by the old and the new name
+};
+
+TRegistrations& Registrations() {
+  static TRegistrations& registrations = *new TRegistrations;
+  return registrations;
+}
+
+template <class T> const T* Find(const TNameMap<T>& map, StringView name) {
+  const auto found = map.find(name);
+  return found == map.end() ? nullptr : &found->second;
+}
+
+String ConversionKey(StringView oldTypeName, StringView newTypeName) {
+  return String(oldTypeName).append(u"_").append(newTypeName);
+}
+
+}  // namespace
+
+void TSerializationRegistry::RegisterClass(const TClassInfo& info, const String& serializeName) {
+  if (!info.OldClassName.empty()) RegisterClassAlias(info, info.OldClassName);
+  String name = serializeName.empty() ? info.SerializeName : serializeName;
+  if (name.empty()) {
+    const bool isWrittenAnyway = &info == &ClassInfoOf<TSerializableObject>() ||
+                                 info.Name == u"TKWAction" || info.Implements<ISerializeAs>();
+    if (!isWrittenAnyway) return;
+    name = info.Name;
+  }
+  name = LowerCase(name);
+  TRegistrations& all = Registrations();
+  all.SerializeNames[&info] = name;
+  all.ClassesByClassName[info.Name] = &info;
+  if (!all.ClassesBySerializeName.try_emplace(name, TSerializationInfo{&info, {}}).second) return;
+  for (const String& alias : info.SerializeAliases) all.ClassesBySerializeName[alias] = {&info, {}};
+}
+
+void TSerializationRegistry::RegisterProxy(const TClassInfo& info, const String& serializeName,
+                                           const String& id) {
+  const TSerializationInfo proxy{&info, id};
+  if (Registrations().ClassesBySerializeName.try_emplace(serializeName, proxy).second) return;
+  throw Exception(u"Serialization type name : " + serializeName + u" is already registered!");
+}
+
+void TSerializationRegistry::RegisterClassAlias(const TClassInfo& info,
+                                                const String& oldClassName) {
+  Registrations().ClassAliases[oldClassName] = info.Name;
+}
+
+void TSerializationRegistry::RegisterEnumValueAlias(const TTypeInfo& type, const String& oldName,
+                                                    const String& newName) {
+  Registrations().EnumValueAliases[&type][oldName] = newName;
+}
+
+void TSerializationRegistry::RegisterTypeConversion(const String& oldTypeName,
+                                                    const String& newTypeName,
+                                                    TTypeConversion conversion) {
+  Registrations().TypeConversions[ConversionKey(oldTypeName, newTypeName)] = conversion;
+}
+
+const TClassInfo* TSerializationRegistry::FindClass(StringView serializeName, String* id) {
+  const auto found = Find(Registrations().ClassesBySerializeName, serializeName);
+  if (id) *id = found ? found->Id : String();
+  return found ? found->ClassType : nullptr;
+}
+
+const TClassInfo* TSerializationRegistry::FindClassByClassName(StringView className) {
+  const auto found = Find(Registrations().ClassesByClassName, GetClassAlias(className));
+  return found ? *found : nullptr;
+}
+
+String TSerializationRegistry::FindSerializeName(const TClassInfo& info) {
+  const auto& names = Registrations().SerializeNames;
+  const auto found = names.find(&info);
+  return found == names.end() ? String() : found->second;
+}
+
+StringView TSerializationRegistry::GetClassAlias(StringView name) {
+  const auto found = Find(Registrations().ClassAliases, name);
+  return found ? *found : name;
+}
+
+StringView TSerializationRegistry::GetEnumValueAlias(const TTypeInfo& type, StringView oldName) {
+  const auto& types = Registrations().EnumValueAliases;
+  const auto aliases = types.find(&type);
+  const auto found = aliases == types.end() ? nullptr : Find(aliases->second, oldName);
+  return found && !found->empty() ? *found : oldName;
+}
+
+TTypeConversion TSerializationRegistry::GetTypeConvertor(StringView oldTypeName,
+                                                         StringView newTypeName) {
+  const auto found = Find(Registrations().TypeConversions, ConversionKey(oldTypeName, newTypeName));
+  return found ? *found : nullptr;
+}
+
+TClassNotFoundProc& TSerializationRegistry::ClassNotFoundProc() {
+  static TClassNotFoundProc& proc = *new TClassNotFoundProc;
+  return proc;
+}
+
+void TSerializationRegistry::ReportClassNotFound(const String& className) {
+  bool raiseException = false;
+  if (ClassNotFoundProc()) ClassNotFoundProc()(className, raiseException);
+  if (!raiseException) return;
+  throw ESerializableClassNotFound(className, u"class : " + className + u" not registered");
+}
+
+String GetSerializeName(ISerializable& object) {
+  if (const auto named = FindInterface<ISerializeAs>(&object)) return named->GetSerializeAs();
+  return TSerializationRegistry::FindSerializeName(object.GetImplementation()->GetClassInfo());
+}
+
+void SetPropAsString(TWeakReferencedObject& object, const TPropertyInfo& property,
+                     StringView text) {
+  const bool hasAliases = property.Type->Kind == TTypeKind::Enumeration;
+  property.SetText(
+      object, hasAliases ? TSerializationRegistry::GetEnumValueAlias(*property.Type, text) : text);
+}
+
+String& FileEncoding() {
+  static String& encoding = *new String(u"UTF-16");
+  return encoding;
+}
+
+TEncoding GetDefaultFileEncoding() {
+  return FileEncoding() == u"UTF-8" ? TEncoding::UTF8 : TEncoding::UTF16LE;
+}
+
+void Serialization::RegisterTypes() {
+  TSerializationRegistry::RegisterClasses<TSerializableObject>();
+}
+
+}  // namespace Lumra

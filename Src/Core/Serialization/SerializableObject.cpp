@@ -1,0 +1,32 @@
+#include "Core/Serialization/SerializableObject.h"
+
+#include "Base/Guid.h"
+
+namespace Lumra {
+
+void TSerializableObject::Create() { FId = NewGuidText(); }
+
+void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String& originalClass) {
+  Create();
+  FOriginalClass = originalClass;
+}
+
+void TSerializableObject::SetRootObject(const Ref<ISerializable>& root) {
+  FRootObject = root ? TWeakReference(root) : TWeakReference<ISerializable>();
+}
+
+void TSerializableObject::ResetID() {
+  FId = NewGuidText();
+  GetChildren([](const Ref<ISerializable>& child) { child->ResetID(); });
+}
+
+void TSerializableObject::RestoreID() {
+  GetChildren([](const Ref<ISerializable>& child) { child->RestoreID(); });
+}
+
+void TSerializableObject::ResetAllIDs() {
+  FId = NewGuidText();
+  GetChildren([](const Ref<ISerializable>& child) { child->ResetAllIDs(); });
+}
+
+}  // namespace Lumra

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Base/ClassInfo.h"
+#include "Core/Interfaces/Serializable.h"
+
+namespace Lumra {
+
+/// The base class of everything that is written to project files.
+class TSerializableObject : public TWeakReferencedObject, public virtual ISerializable {
+ public:
+  static void Describe(TDescription<TSerializableObject, TWeakReferencedObject>&) {}
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TSerializableObject>(); }
+
+  /// The creation step of readers, in place of Create. The parent may be none, and adopts the
+  /// object only when that has been read. The original class is the name found in the file.
+  virtual void CreateEx(const Ref<ISerializable>& parentObject, const String& originalClass);
+
+  void GetChildren(const TSerializeChildProc&) override {}
+  void AddChildObject(const Ref<ISerializable>&) override {}
+  Ref<TSerializableObject> GetImplementation() override { return this; }
+  Ref<ISerializable> GetRootObject() const override { return FRootObject.Data(); }
+  void SetRootObject(const Ref<ISerializable>& root) override;
+  String GetObjectID() const override { return FId; }
+  void SetObjectID(const String& id) override { FId = id; }
+  void SetObjectStates(TObjectStates states) override { FObjectStates = states; }
+  TObjectStates GetObjectStates() const override { return FObjectStates; }
+  void Loaded() override {}
+  void ResetID() override;
+  void RestoreID() override;
+  void ResetAllIDs() override;
+  String GetRenamedProperty(const String& name) const override { return name; }
+
+ protected:
+  void Create() override;
+
+  String FOriginalClass;
+
+ private:
+  String FId;
+  TWeakReference<ISerializable> FRootObject;
+  TObjectStates FObjectStates;
+};
+
+}  // namespace Lumra
