@@ -29,4 +29,13 @@ void TSerializableObject::ResetAllIDs() {
   GetChildren([](const Ref<ISerializable>& child) { child->ResetAllIDs(); });
 }
 
+Ref<TSerializableObject> NewSerializable(const TClassInfo& info,
+                                         const Ref<ISerializable>& parentObject,
+                                         const String& originalClass) {
+  if (!info.Construct || !info.InheritsFrom(ClassInfoOf<TSerializableObject>())) return nullptr;
+  const auto object = Supports<TSerializableObject>(info.Construct());
+  object->CreateEx(parentObject, originalClass);
+  return object;
+}
+
 }  // namespace Lumra

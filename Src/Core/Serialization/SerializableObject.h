@@ -41,4 +41,9 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   TObjectStates FObjectStates;
 };
 
+/// An object as readers make it, or none when the class is not one for files.
+Ref<TSerializableObject> NewSerializable(const TClassInfo& info,
+                                         const Ref<ISerializable>& parentObject,
+                                         const String& originalClass);
+
 }  // namespace Lumra

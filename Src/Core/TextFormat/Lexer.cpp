@@ -1,0 +1,74 @@
+#include "Core/TextFormat/Lexer.h"
+
+namespace Lumra {
+
+using enum TDSLTokenKind;
+
+TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
+  static constexpr struct {
+    StringView Word;
+    TDSLTokenKind Kind;
+  } Keywords[] = {{u"begin", tkBegin},
+                  {u"end", tkEnd},
+                  {u"beginscript", tkBeginScript},
+                  {u"endscript", tkEndScript},
+                  {u"project", tkProject}};
+  for (const auto& [keyword, kind] : Keywords) {
+    if (SameText(word, keyword)) return kind == tkProject && !allowProject ? tkText : kind;
+  }
+  return tkText;
+}
+
+static bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
+
+static bool IsInWord(char16_t c) {
+  return c > u' ' || (c && !IsBlank(c) && c != u'\r' && c != u'\n');
+}
+
+TToken<TDSLTokenKind> TDSLLexer::Next() {
+  // A character 0 ends the text for good.
+  if (!FReader.Peek()) return CreateToken(tkEOF);
+  switch (const char16_t c = FReader.Read()) {
+    case u' ':
+    case u'\t':
+      FReader.ReadWhile(IsBlank);
+      return CreateToken(tkWhiteSpace, u"White Space");
+    case u'\r':
+    case u'\n':
+      if (c == u'\r' && FReader.Peek() == u'\n') FReader.Read();
+      return CreateToken(tkLineEnd, u"CRLF");
+    case u'=':
+      return CreateToken(tkEquals, u"=");
+    case u'>':
+      return CreateToken(tkGreaterThan, u">");
+    case u'+':
+      return CreateToken(tkPlus, u"+");
+    case u'"':
+      return FIsReadingScript ? NextWord() : NextQuotedText();
+    default:
+      return NextWord();
+  }
+}
+
+TToken<TDSLTokenKind> TDSLLexer::NextWord() {
+  FReader.ReadWhile(IsInWord);
+  auto token = CreateToken(tkText);
+  token.Kind = GetKeyword(token.Text, token.Range.Start.Offset == 1);
+  return token;
+}
+
+TToken<TDSLTokenKind> TDSLLexer::NextQuotedText() {
+  StartToken();
+  for (char16_t c; (c = FReader.Peek()) && c != u'"';) {
+    FReader.Read();
+    if (c == u'\\' && FReader.Peek()) FReader.Read();
+  }
+  auto token = CreateToken(tkQuotedText);
+  if (FReader.Peek()) {
+    FReader.Read();
+    StartToken();
+  }
+  return token;
+}
+
+}  // namespace Lumra

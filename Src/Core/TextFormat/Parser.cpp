@@ -1,0 +1,247 @@
+#include "Core/TextFormat/Parser.h"
+
+#include <cstdio>
+
+#include "Base/Format.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/TextFormat/Values.h"
+#include "Core/Utils/Diagnostics.h"
+
+namespace Lumra {
+
+using enum TDSLTokenKind;
+using enum TDSLParserErrorType;
+
+String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText,
+                                  StringView) const {
+  static constexpr StringView Expected[] = {u"project",   u"begin", u"beginscript",    u"end",
+                                            u"endscript", u"CRLF",  u"= or > or CRLF", u"Text"};
+  if (type == ProjectClassNotFound) return u"Could not load the project seralization class.";
+  return Format(u"Expected %s but got \"%s\".", Expected[int(type)], tokenText);
+}
+
+bool TDSLParser::Fail(TDSLParserErrorType type) {
+  ReportError(type);
+  return false;
+}
+
+void TDSLParser::SkipWhiteSpace() {
+  while (AdvanceToNextIf(tkWhiteSpace)) continue;
+}
+void TDSLParser::SkipLineEnds() {
+  while (AdvanceToNextIf(tkLineEnd)) continue;
+}
+void TDSLParser::SkipBlanks() {
+  while (AdvanceToNextIf(tkWhiteSpace) || AdvanceToNextIf(tkLineEnd)) continue;
+}
+
+Ref<TSerializableObject> TDSLParser::Parse() {
+  AdvanceToNext();
+  while (!Expect(tkProject) && !Expect(tkEOF)) AdvanceToNext();
+  if (Expect(tkEOF)) {
+    ReportError(ExpectedProject);
+    return nullptr;
+  }
+  const TClassInfo* info = TSerializationRegistry::FindClass(u"project");
+  if (info) FProject = Supports<TSerializableObject>(info->New());
+  if (!FProject) {
+    ReportError(ProjectClassNotFound);
+    return nullptr;
+  }
+  AdvanceToNext();
+  MatchObject(*FProject);
+  return FProject;
+}
+
+bool TDSLParser::MatchObject(TSerializableObject& object) {
+  const TNesting nesting(*this);
+  SkipBlanks();
+  if (!AdvanceToNextIf(tkBegin)) return Fail(ExpectedBegin);
+  const auto finish = [&] {
+    object.Loaded();
+    object.SetObjectStates({});
+  };
+  bool isComplete;
+  try {
+    isComplete = MatchMembers(object);
+  } catch (...) {
+    finish();
+    throw;
+  }
+  finish();
+  return isComplete;
+}
+
+bool TDSLParser::MatchMembers(TSerializableObject& object) {
+  // What a text that was cut off between two members still holds is read.
+  while (!Expect(tkEOF)) {
+    SkipBlanks();
+    if (Expect(tkEnd)) return MatchObjectEnd();
+    if (!Expect(tkText)) return Fail(ExpectedEnd);
+    if (!MatchProperty(object)) return false;
+  }
+  return true;
+}
+
+bool TDSLParser::MatchObjectEnd() {
+  AdvanceToNext();
+  SkipWhiteSpace();
+  if (!Expect(tkEOF) && !Expect(tkLineEnd)) return Fail(ExpectedLineEnd);
+  SkipLineEnds();
+  return true;
+}
+
+bool TDSLParser::MatchProperty(TSerializableObject& object) {
+  const StringView name = FCurrentToken.Text;
+  AdvanceToNext();
+  SkipWhiteSpace();
+  if (Expect(tkEquals)) return MatchPropertyValue(object, name);
+  if (Expect(tkGreaterThan)) return MatchScriptProperty(object, name);
+  if (Expect(tkLineEnd)) return MatchChild(object, LowerCase(name));
+  return Fail(ExpectedEqualsOrGreaterThanOrLineEnd);
+}
+
+static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView name) {
+  const TPropertyInfo* property = object.GetClassInfo().Properties.Find(name);
+  return property && IsSettable(*property) ? property : nullptr;
+}
+
+/// One value that an object does not take must not keep a project from loading.
+template <class TCall> static void ReportFailure(TCall set) {
+  try {
+    set();
+  } catch (const Exception& error) {
+    std::puts(error.what());
+  }
+}
+
+bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name) {
+  constexpr StringView CustomPrefix = u"as.";
+  String value;
+  const bool isRead = ReadPropertyValue(value);
+  if (SameText(name.substr(0, CustomPrefix.size()), CustomPrefix)) {
+    if (!isRead) return false;
+    name.remove_prefix(CustomPrefix.size());
+    if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
+      const String customName = LowerCase(name);
+      ReportFailure([&] {
+        if (custom->HasProperty(customName)) custom->UpdateProperty(customName, value);
+      });
+      return true;
+    }
+  }
+  const TPropertyInfo* property = FindProperty(object, name);
+  if (!property) {
+    TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
+    return true;  // even without a value, so that further errors are found
+  }
+  if (isRead) SetProperty(object, *property, std::move(value));
+  return isRead;
+}
+
+bool TDSLParser::ReadPropertyValue(String& value) {
+  AdvanceToNext();
+  SkipWhiteSpace();
+  if (Expect(tkQuotedText)) {
+    value = ReadPropertyValueQuotedText();
+  } else if (Expect(tkText)) {
+    value = UnEscapeString(FCurrentToken.Text);
+    AdvanceToNext();
+  } else {
+    return Fail(ExpectedText);
+  }
+  SkipLineEnds();
+  return true;
+}
+
+String TDSLParser::ReadPropertyValueQuotedText() {
+  String value;
+  for (;;) {
+    value += UnEscapeString(FCurrentToken.Text);
+    AdvanceToNext();
+    SkipWhiteSpace();
+    if (!AdvanceToNextIf(tkPlus)) return value;
+    SkipBlanks();
+    if (!Expect(tkQuotedText)) return value;
+    value += LineBreak;
+  }
+}
+
+void TDSLParser::SetProperty(TSerializableObject& object, const TPropertyInfo& property,
+                             String value) {
+  if (property.EncryptedWith) value = DecryptValue(property, GetCryptoAlgorithm(*FProject), value);
+  ReportFailure([&] { SetPropAsString(object, property, value); });
+}
+
+bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView name) {
+  AdvanceToNext();
+  String script;
+  if (!ReadScript(script)) return false;
+  if (const auto property = FindProperty(object, name)) SetProperty(object, *property, script);
+  return true;
+}
+
+bool TDSLParser::ReadScript(String& script) {
+  SkipBlanks();
+  if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
+  const int column = FCurrentToken.Range.Start.Character;
+  FLexer.SetReadingScript(true);
+  AdvanceToNext();
+  SkipWhiteSpace();
+  SkipLineEnds();
+  const int start = FCurrentToken.Range.Start.Offset;
+  SkipToScriptEnd(column);
+  FLexer.SetReadingScript(false);
+  if (!Expect(tkEndScript)) return Fail(ExpectedScriptEnd);
+
+  StringView body = FText.substr(start - 1, FCurrentToken.Range.Start.Offset - start);
+  AdvanceToNext();
+  // The indentation of the end is no part of it.
+  const size_t textEnd = body.find_last_not_of(u" \t") + 1;
+  if (textEnd == 0 || body[textEnd - 1] == u'\n' || body[textEnd - 1] == u'\r') {
+    body = body.substr(0, textEnd);
+  }
+  for (StringView line : SplitLines(body)) {
+    const size_t indentation = std::min(line.find_first_not_of(u' '), line.size());
+    line.remove_prefix(std::min<size_t>(indentation, column + 1));
+    script.append(line).append(LineBreak);
+  }
+  script.resize(script.size() - LineBreak.size());
+  return true;
+}
+
+void TDSLParser::SkipToScriptEnd(int column) {
+  // A script is written deeper than the words around it, and so may hold "endscript" itself: its
+  // end is the first word that is not. A text edited by hand may break that rule, and then the
+  // first "endscript" counts, from there on everywhere: looking far ahead for each script takes too
+  // long.
+  const auto isWithin = [&] {
+    return Expect(tkWhiteSpace) || Expect(tkLineEnd) ||
+           (FCurrentToken.Range.Start.Character > column && !Expect(tkEOF));
+  };
+  if (FIsIndented) {
+    Push();
+    while (isWithin()) AdvanceToNext();
+    FIsIndented = Expect(tkEndScript);
+    if (FIsIndented) return Drop();
+    Pop();
+  }
+  while (!Expect(tkEndScript) && !Expect(tkEOF)) AdvanceToNext();
+}
+
+bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serializeName) {
+  const TClassInfo* info = TSerializationRegistry::FindClass(serializeName);
+  if (!info) {
+    TSerializationRegistry::ReportClassNotFound(serializeName);
+    return MatchObject(*New<TSerializableObject>());  // and forget it
+  }
+  const auto child = NewSerializable(*info, &parent, {});
+  if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
+  child->SetObjectStates({TObjectState::osReading});
+  child->SetRootObject(FProject);
+  if (!MatchObject(*child)) return false;
+  parent.AddChildObject(child);
+  return true;
+}
+
+}  // namespace Lumra

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "Core/Parsing/BaseParser.h"
+#include "Core/Serialization/SerializableObject.h"
+#include "Core/TextFormat/Lexer.h"
+
+namespace Lumra {
+
+enum class TDSLParserErrorType {
+  ExpectedProject,
+  ExpectedBegin,
+  ExpectedScriptBegin,
+  ExpectedEnd,
+  ExpectedScriptEnd,
+  ExpectedLineEnd,
+  ExpectedEqualsOrGreaterThanOrLineEnd,
+  ExpectedText,
+  ProjectClassNotFound
+};
+
+/// Makes the objects of a project from its text. An object is a block, named by its class:
+///
+///     action.delay
+///     begin
+///       delay = 250
+///       title = "First line" +
+///               "Second line"
+///       script >
+///       beginscript
+///         Log("done")
+///       endscript
+///       …its children
+///     end
+///
+/// Names that are unknown are skipped with all that they hold. The first error in the text ends the
+/// parse.
+class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
+ public:
+  explicit TDSLParser(StringView text) : TBaseParser(text) {}
+
+  /// None when no project begins the text. It is whole only if there are no errors.
+  Ref<TSerializableObject> Parse();
+
+ private:
+  String GetErrorString(TDSLParserErrorType type, StringView tokenText,
+                        StringView extra) const override;
+  bool Fail(TDSLParserErrorType type);
+
+  void SkipWhiteSpace();
+  void SkipLineEnds();
+  void SkipBlanks();
+
+  // Each takes what its name says from the text, or reports an error and gives false.
+  bool MatchObject(TSerializableObject& object);
+  bool MatchMembers(TSerializableObject& object);
+  bool MatchObjectEnd();
+  bool MatchProperty(TSerializableObject& object);
+  bool MatchPropertyValue(TSerializableObject& object, StringView name);
+  bool MatchScriptProperty(TSerializableObject& object, StringView name);
+  bool MatchChild(TSerializableObject& parent, const String& serializeName);
+  bool ReadPropertyValue(String& value);
+  String ReadPropertyValueQuotedText();
+  bool ReadScript(String& script);
+  void SkipToScriptEnd(int column);
+
+  void SetProperty(TSerializableObject& object, const TPropertyInfo& property, String value);
+
+  Ref<TSerializableObject> FProject;
+  bool FIsIndented = true;  // as far as has been seen, as scripts are written
+};
+
+}  // namespace Lumra

@@ -1,0 +1,28 @@
+#include "Core/TextFormat/Reader.h"
+
+#include "Base/Encoding.h"
+#include "Base/Format.h"
+#include "Core/TextFormat/Parser.h"
+
+namespace Lumra {
+
+Ref<ISerializable> TDSLProjectReader::LoadFromFile(StringView fileName) {
+  TFileStream stream(fileName, TFileMode::Read);
+  return LoadFromStream(stream);
+}
+
+Ref<ISerializable> TDSLProjectReader::LoadFromStream(TStream& stream) {
+  const String text = DecodeText(stream.ReadToEnd());
+  TDSLParser parser(text);
+  const Ref<ISerializable> project = parser.Parse();
+  if (parser.GetErrors().empty()) return project;
+  String errors;
+  for (const auto& error : parser.GetErrors()) {
+    const TTextPosition& place = error.Range.Start;
+    errors += Format(u"Error %d [%d],[%d] %s\r\n", &error - &parser.GetErrors()[0] + 1, place.Line,
+                     place.Character, error.ErrorDescription);
+  }
+  throw Exception(u"Error parsing project. Errors Reported: " + errors);
+}
+
+}  // namespace Lumra

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Base/Streams.h"
+#include "Core/Interfaces/Serializable.h"
+
+namespace Lumra {
+
+/// Reads a project from its text, whole or not at all: Exception with all errors found.
+struct TDSLProjectReader {
+  static Ref<ISerializable> LoadFromFile(StringView fileName);
+  /// From the position of the stream to its end.
+  static Ref<ISerializable> LoadFromStream(TStream& stream);
+};
+
+}  // namespace Lumra

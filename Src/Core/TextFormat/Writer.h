@@ -1,0 +1,38 @@
+#pragma once
+
+#include "Base/Encoding.h"
+#include "Base/Streams.h"
+#include "Core/Interfaces/Serializable.h"
+#include "Core/Interfaces/Types.h"
+
+namespace Lumra {
+
+/// Writes a project, or any other tree of objects, as the text that TDSLParser reads. The same
+/// objects always give the same bytes.
+class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomPropertyWriter {
+ public:
+  /// The file is replaced only when the whole text has been made.
+  void WriteToFile(ISerializable& project, StringView fileName, TEncoding encoding);
+  /// From the position of the stream on, with the mark of the encoding.
+  void WriteToStream(ISerializable& project, TStream& stream, TEncoding encoding);
+
+  /// For objects with properties of their own, while they are written.
+  void WriteProperty(const String& name, TCustomPropType type, const String& value) override;
+
+ private:
+  void WriteObject(ISerializable& object);
+  void WriteProperties(TSerializableObject& object);
+  void WriteProperty(TSerializableObject& object, const TPropertyInfo& property);
+  void WriteValue(StringView name, String value);
+  void WriteScript(StringView name, String script);
+  void WriteLine(StringView text);
+  void Flush();
+
+  TStream* FStream = nullptr;
+  TEncoding FEncoding = TEncoding::UTF16LE;
+  TCryptoAlgorithm FCryptoAlgorithm = {};
+  String FText;  // not yet in the stream
+  int FIndent = 0;
+};
+
+}  // namespace Lumra

@@ -1,0 +1,315 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "Base/Format.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/TextFormat/Reader.h"
+#include "Core/TextFormat/Writer.h"
+#include "Core/Utils/Crypto.h"
+#include "Tests/Core/TextFormat/Objects.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+/// As files have it: lines end with CR LF.
+String Text(StringView text) {
+  String result;
+  for (const char16_t c : text) result += c == u'\n' ? String(LineBreak) : String(1, c);
+  return result;
+}
+
+class TextFormat : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    RegisterObjects();
+    SecretKeys()[u"TokenKey"] = u"k1";
+  }
+
+  /// The only item of a project that is loaded.
+  static Ref<TItem> LoadItem(StringView members) {
+    const auto project =
+        Load(Text(u"project\nbegin\nitem\nbegin\n" + String(members) + u"\nend\nend"));
+    return Supports<TItem>(project->Children.at(0));
+  }
+  /// What an item's members look like in the file.
+  static String SaveItem(const Ref<TItem>& item) {
+    const auto project = New<TTestProject>();
+    project->Children.push_back(item);
+    const String text = Save(*project);
+    const StringView before = u"project\r\nbegin\r\n  item\r\n  begin\r\n", after = u"  end\r\nend";
+    EXPECT_TRUE(text.starts_with(before) && text.ends_with(after));
+    return text.substr(before.size(), text.size() - before.size() - after.size());
+  }
+};
+
+TEST_F(TextFormat, WritesWhatItRead) {
+  const String text = Text(
+      uR"(project
+begin
+  name = "Build Release"
+  notes = "First line" +
+          "Second line"
+  block
+  begin
+    name = Jo
+    item
+    begin
+      big = -5000000000
+      count = 12
+      date = 46000.25
+      factor = 1.5
+      isquiet = true
+      isshown = false
+      kind = btPassword
+      kinds = [btString,btDouble]
+      lines = "one" +
+              "two words" +
+              ""
+      mark = \=
+      password = nQllZHqN
+      script >
+      beginscript
+        Function Hello
+          Hello = "unbalanced
+        End Function
+      endscript
+      token = DjZk4TJF
+      as.size = 7
+    end
+  end
+  block
+  begin
+  end
+end)");
+  const auto project = Load(text);
+  EXPECT_EQ(Save(*project), text);
+  EXPECT_EQ(project->Notes, u"First line\r\nSecond line");
+  EXPECT_EQ(project->Events, u"got Jo; got ; loaded as root; ");
+  EXPECT_EQ(project->Children[0]->Events, u"in Build Release; got ; loaded; ");
+  const auto item = Supports<TItem>(project->Children[0]->Children[0]);
+  EXPECT_EQ(item->GetRootObject(), project);
+  EXPECT_EQ(item->Password, u"secret");
+  EXPECT_EQ(item->Token, u"secret");
+  EXPECT_EQ(item->Lines->GetText(), u"one\r\ntwo words\r\n");
+  EXPECT_EQ(item->Script, Text(u"Function Hello\n  Hello = \"unbalanced\nEnd Function\n"));
+  EXPECT_EQ(item->CustomSize, u"7");
+}
+
+TEST_F(TextFormat, NewObjectWritesOnlyWhatHasNoDefault) {
+  EXPECT_EQ(
+      SaveItem(New<TItem>()),
+      Text(u"    big = 0\n    date = 0\n    factor = 0\n    isquiet = false\n    kinds = []\n"));
+}
+
+TEST_F(TextFormat, TextComesBackAsItWas) {
+  const struct {
+    String Value, Line, Back;
+  } cases[] = {
+      {u"beginning", u"name = beginning", u"beginning"},
+      {u"End", u"name = \"End\"", u"End"},
+      {u"Project", u"name = \"Project\"", u"Project"},
+      {u"\"hi\"", uR"(name = \"hi\")", u"\"hi\""},
+      {u"\"hi \"", uR"(name = "\"hi \"")", u"\"hi \""},
+      {uR"(C:\a+b=c>d\)", uR"(name = C:\\a\+b\=c\>d\\)", uR"(C:\a+b=c>d\)"},
+      {uR"(a b\)", uR"(name = "a b\\")", uR"(a b\)"},
+      {u"\t", u"name = \"\t\"", u"\t"},
+      {u"a\r\n", u"name = \"a\" +\n         \"\"", u"a\r\n"},
+      {u"\r\n", u"name = \"\" +\n         \"\"", u"\r\n"},
+      {u"a\n\rb\n", u"name = \"a\" +\n         \"\" +\n         \"b\"", u"a\r\n\r\nb"},
+      {String(u"a\0b", 3), u"name = \"a b\"", u"a b"},  // else the rest of the file would be lost
+      {u"\xD83D", u"name = \xD83D", u"\xD83D"},
+  };
+  for (const auto& [value, line, back] : cases) {
+    const auto project = New<TTestProject>();
+    project->Name = value;
+    const String text = Save(*project);
+    EXPECT_EQ(text, Text(u"project\nbegin\n  " + line + u"\nend"));
+    EXPECT_EQ(Load(text)->Name, back);
+  }
+}
+
+TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
+  std::mt19937 random;
+  const auto textOf = [&](std::initializer_list<StringView> pieces) {
+    String text;
+    for (int count = random() % 8; count > 0; --count)
+      text += pieces.begin()[random() % pieces.size()];
+    return text;
+  };
+  const auto anyText = [&] {
+    return textOf({u"\\", u"\"", u"+", u"=", u">", u" ", u"\t", u"\r\n", u"end", u"beginscript",
+                   u"project", u"\x2028", u"é", u"\U0001F600"});
+  };
+  const std::function<void(TBlock&, int)> fill = [&](TBlock& block, int depth) {
+    block.Name = anyText();
+    block.Notes = anyText();
+    for (int count = random() % 4; depth > 0 && count > 0; --count) {
+      const auto item = New<TItem>();
+      item->Count = int(random() >> 1);
+      item->Password = anyText();
+      // Scripts lose blanks around them, and end with a line break.
+      item->Script = u"x" +
+                     textOf({u"endscript", u" ", u"\r\n", u"  endscript ", u"\"", u"beginscript"}) +
+                     u"x\r\n";
+      fill(*item, depth - 1);
+      block.Children.push_back(item);
+    }
+  };
+  const std::function<void(TBlock&, TBlock&)> expectSame = [&](TBlock& a, TBlock& b) {
+    EXPECT_EQ(a.Name, b.Name);
+    EXPECT_EQ(a.Notes, b.Notes);
+    if (const auto item = FindInterface<TItem>(&a)) {
+      EXPECT_EQ(item->Count, FindInterface<TItem>(&b)->Count);
+      EXPECT_EQ(item->Password, FindInterface<TItem>(&b)->Password);
+      EXPECT_EQ(item->Script, FindInterface<TItem>(&b)->Script);
+    }
+    ASSERT_EQ(a.Children.size(), b.Children.size());
+    for (size_t i = 0; i < a.Children.size(); ++i) expectSame(*a.Children[i], *b.Children[i]);
+  };
+  for (int round = 0; round < 100 && !HasFailure(); ++round) {
+    const auto project = New<TTestProject>();
+    fill(*project, 4);
+    const String text = Save(*project);
+    const auto loaded = Load(text);
+    expectSame(*project, *loaded);
+    EXPECT_EQ(Save(*loaded), text);
+  }
+}
+
+TEST_F(TextFormat, ReadsWhatPeopleWrite) {
+  const struct {
+    StringView Members, Name;
+  } cases[] = {
+      {u"NAME = x", u"x"},
+      {u"\t name\t=\t\tx\n\n  \n", u"x"},
+      {u"name = a\\\\\\\\+b", u"a\\+b"},
+      {u"name = \"a\"+\"b\"   +  \n\n \t\"c\"", u"a\r\nb\r\nc"},
+      {u"name = \"a\" +\nnotes = b", u"a"},
+      {u"name = \"a\nb\"", u"a\r\nb"},
+      {u"As.Name = x", u""},  // the item has properties of its own, but not this one
+      {u"unknown = \"a b\"\nname = x\nother >\nbeginscript\nendscript\ncount = -1\nfactor = much",
+       u"x"},
+      {u"stranger\nbegin\nname = y\nitem\nbegin\nend\nend\nname = x", u"x"},
+  };
+  for (const auto& [members, name] : cases) {
+    const auto item = LoadItem(members);
+    EXPECT_EQ(item->Name, name) << ToUtf8(members);
+    EXPECT_TRUE(item->Children.empty() && item->Count == 0);
+  }
+  EXPECT_EQ(LoadItem(u"secret = x")->Secret, u"x");
+  EXPECT_EQ(Load(u"PROJECT\nbegin\ras.name = x\r\nend  ")->Name, u"x");
+}
+
+TEST_F(TextFormat, FindsTheEndOfAScript) {
+  const struct {
+    StringView Members, Script;
+  } cases[] = {
+      {u"script >\n\n  beginscript  \n\n\n  a\n      b\n\n     c\n  endscript", u"a\n  b\n\n c\n"},
+      {u"  script >\n  beginscript\n    ' endscript is\n    endscript\n\n  endscript",
+       u"' endscript is\nendscript\n\n"},
+      {u"  script >\n  beginscript\n  a \"\n    endscript\nname = x", u"a \"\n"},
+      {u"script > beginscript a endscript", u"a "},
+      {u"script >\nbeginscript\n  \n  endscript", u"\n"},
+      {u"script >\nbeginscript\nendscript", u""},
+  };
+  for (const auto& [members, script] : cases) {
+    EXPECT_EQ(LoadItem(members)->Script, Text(script)) << ToUtf8(members);
+  }
+}
+
+TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
+  const String start = u"Exception: Error parsing project. Errors Reported: ";
+  const auto error = [](int number, StringView place, StringView text) {
+    return Format(u"Error %d %s [Expression Error]: %s\r\n", number, place, text);
+  };
+  const struct {
+    StringView Text;
+    String Errors;
+  } cases[] = {
+      {u"project\nbegin\n  name =\nend",
+       error(1, u"[3],[9]",
+             u"Expected Text but got \"CRLF\". [project\r\nbegin\r\n  name =\u2038\r\nend]")},
+      {u" project", error(1, u"[1],[9]", u"Expected project but got \"\". [ project\u2038]")},
+      {u"project\nname = x",
+       error(1, u"[2],[1]", u"Expected begin but got \"name\". [project\r\n\u2038name = x]")},
+      {u"project\nbegin\nname x",
+       error(1, u"[3],[6]",
+             u"Expected = or > or CRLF but got \"x\". [project\r\nbegin\r\nname \u2038x]")},
+      {u"project\nbegin\nend x",
+       error(1, u"[3],[5]", u"Expected CRLF but got \"x\". [project\r\nbegin\r\nend \u2038x]")},
+      {u"project\nbegin\n=",
+       error(1, u"[3],[1]", u"Expected end but got \"=\". [project\r\nbegin\r\n\u2038=]")},
+      {u"project\nbegin\nx >\nend",
+       error(1, u"[4],[1]",
+             u"Expected beginscript but got \"end\". [project\r\nbegin\r\nx >\r\n\u2038end]")},
+      {u"project\nbegin\nx > beginscript",
+       error(1, u"[3],[16]",
+             u"Expected endscript but got \"\". [roject\r\nbegin\r\nx > beginscript\u2038]")},
+      // The value of an unknown property is no reason to stop.
+      {u"project\nbegin\nx =\nname y",
+       error(1, u"[3],[4]",
+             u"Expected Text but got \"CRLF\". [project\r\nbegin\r\nx =\u2038\r\nname y]") +
+           error(2, u"[4],[6]",
+                 u"Expected = or > or CRLF but got \"y\". "
+                 u"[roject\r\nbegin\r\nx =\r\nname \u2038y]")},
+  };
+  for (const auto& [text, errors] : cases) {
+    EXPECT_EQ(MessageOf([&] { Load(Text(text)); }), start + errors) << ToUtf8(text);
+  }
+}
+
+TEST_F(TextFormat, ReadsATextThatWasCutOffBetweenMembers) {
+  EXPECT_EQ(Load(u"project\nbegin\nname = x\n")->Name, u"x");
+  const auto project = Load(u"project\nbegin\nitem\nbegin\nend\n\n");
+  EXPECT_EQ(project->Children.size(), 1u);
+  EXPECT_THROW(Load(u"project\nbegin\nname = x\n "), Exception);
+}
+
+TEST_F(TextFormat, HostDecidesAboutMissingClasses) {
+  TSerializationRegistry::ClassNotFoundProc() = [](const String&, bool& raise) { raise = true; };
+  EXPECT_EQ(MessageOf([] { LoadItem(u"Stranger\nbegin\nend"); }),
+            u"ESerializableClassNotFound: class : stranger not registered");
+  TSerializationRegistry::ClassNotFoundProc() = nullptr;
+}
+
+TEST_F(TextFormat, BoundsTheDepthOfObjects) {
+  const auto project = New<TTestProject>();
+  Ref<TBlock> last = project;
+  for (int i = 1; i < 500; ++i) {
+    last->Children.push_back(New<TBlock>());
+    last = last->Children[0];
+  }
+  const String text = Save(*project);
+  EXPECT_EQ(Save(*Load(text)), text);
+  last->Children.push_back(New<TBlock>());
+  EXPECT_TRUE(MessageOf([&] {
+                Save(*project);
+              }).ends_with(u"block: block: Objects cannot be nested more than 500 levels deep."));
+  String deeper = u"project\nbegin\n";
+  for (int i = 0; i < 100'000; ++i) deeper += u"block\nbegin\n";
+  EXPECT_EQ(MessageOf([&] { Load(deeper); }),
+            u"Exception: Line 1001 is nested more than 500 levels deep.");
+}
+
+TEST_F(TextFormat, FailureLeavesTheFileAsItWas) {
+  class TNameless : public TBlock {
+   public:
+    static void Describe(TDescription<TNameless, TBlock>&) {}
+    const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TNameless>(); }
+  };
+  const String fileName = FromUtf8(testing::TempDir()) + u"project.kwp8";
+  const auto project = New<TTestProject>();
+  project->Name = u"Größe";
+  TDSLWriter().WriteToFile(*project, fileName, TEncoding::UTF8);
+  project->Children = {New<TBlock>()};
+  project->Children[0]->Children = {New<TNameless>()};
+  EXPECT_EQ(MessageOf([&] { TDSLWriter().WriteToFile(*project, fileName, TEncoding::UTF8); }),
+            u"Exception: project: block: No serializationType for TNameless");
+  EXPECT_TRUE(project->GetObjectStates().IsEmpty());
+  EXPECT_EQ(Supports<TBlock>(TDSLProjectReader::LoadFromFile(fileName))->Name, u"Größe");
+}
+
+}  // namespace
+}  // namespace Lumra
