@@ -21,10 +21,6 @@ TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
 
 static bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
 
-static bool IsInWord(char16_t c) {
-  return c > u' ' || (c && !IsBlank(c) && c != u'\r' && c != u'\n');
-}
-
 TToken<TDSLTokenKind> TDSLLexer::Next() {
   // A character 0 ends the text for good.
   if (!FReader.Peek()) return CreateToken(tkEOF);

@@ -20,11 +20,16 @@ enum class TDSLTokenKind : uint8_t {
   tkEOF
 };
 
+/// Only blanks, line ends and the character 0 separate words.
+constexpr bool IsInWord(char16_t c) {
+  return c > u' ' || (c && c != u' ' && c != u'\t' && c != u'\r' && c != u'\n');
+}
+
 /// The keyword that a word is, in any case, or else tkText.
 TDSLTokenKind GetKeyword(StringView word, bool allowProject);
 
-/// Cuts the text of a project file into words, quoted texts, signs and line ends. Only blanks and
-/// line ends separate words: "a=b" is one.
+/// Cuts the text of a project file into words, quoted texts, signs and line ends. "a=b" is one
+/// word.
 class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
  public:
   explicit TDSLLexer(StringView text) : TBaseLexer(text) {}

@@ -7,13 +7,16 @@ namespace Lumra {
 static bool IsSpecial(char16_t c) { return c == u'"' || c == u'+' || c == u'=' || c == u'>'; }
 
 String EscapeString(StringView text) {
+  const auto needsCare = [](char16_t c) { return c == u'\\' || IsSpecial(c) || c == 0; };
   String result;
   result.reserve(text.size());
-  for (const char16_t c : text) {
-    if (c == u'\\' || IsSpecial(c)) result += u'\\';
-    result += c;
+  for (;;) {
+    const auto next = std::find_if(text.begin(), text.end(), needsCare);
+    result.append(text.begin(), next);
+    if (next == text.end()) return result;
+    result += *next ? String{u'\\', *next} : u" ";
+    text.remove_prefix(next - text.begin() + 1);
   }
-  return result;
 }
 
 String UnEscapeString(StringView text) {
@@ -34,10 +37,11 @@ String UnEscapeString(StringView text) {
 }
 
 std::vector<StringView> SplitLines(StringView text) {
+  const auto isBreak = [](char16_t c) { return c == u'\r' || c == u'\n'; };
   std::vector<StringView> lines;
   bool endsWithBoth = false;
   do {
-    const size_t end = std::min(text.find_first_of(u"\r\n"), text.size());
+    const size_t end = std::find_if(text.begin(), text.end(), isBreak) - text.begin();
     lines.push_back(text.substr(0, end));
     text.remove_prefix(end);
     endsWithBoth = text.starts_with(LineBreak);

@@ -109,22 +109,20 @@ void TDSLWriter::WriteProperty(TSerializableObject& object, const TPropertyInfo&
   }
 }
 
-void TDSLWriter::WriteValue(StringView name, String value) {
+void TDSLWriter::WriteValue(StringView name, StringView value) {
   if (value.empty()) return;
-  std::replace(value.begin(), value.end(), u'\0', u' ');  // which would end the text
-  value = EscapeString(value);
   const size_t start = FText.size();
   FText.append(FIndent, u' ').append(LowerCase(name)).append(u" = ");
   const size_t column = FText.size() - start;
-  const bool isWord = value.find_first_of(u" \t\r\n") == value.npos;
-  if (isWord && GetKeyword(value, true) == TDSLTokenKind::tkText) {
-    FText.append(value).append(LineBreak);
+  if (std::all_of(value.begin(), value.end(), IsInWord) &&
+      GetKeyword(value, true) == TDSLTokenKind::tkText) {
+    FText.append(EscapeString(value)).append(LineBreak);
     return;
   }
   const auto lines = SplitLines(value);
   for (const StringView& line : lines) {
     if (&line != &lines.front()) FText.append(u" +\r\n").append(column, u' ');
-    FText.append(u"\"").append(line).append(u"\"");
+    FText.append(u"\"").append(EscapeString(line)).append(u"\"");
   }
   FText += LineBreak;
 }

@@ -23,7 +23,7 @@ class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomProp
   void WriteObject(ISerializable& object);
   void WriteProperties(TSerializableObject& object);
   void WriteProperty(TSerializableObject& object, const TPropertyInfo& property);
-  void WriteValue(StringView name, String value);
+  void WriteValue(StringView name, StringView value);
   void WriteScript(StringView name, String script);
   void WriteLine(StringView text);
   void Flush();
