@@ -54,16 +54,17 @@ TToken<TDSLTokenKind> TDSLLexer::NextWord() {
 }
 
 TToken<TDSLTokenKind> TDSLLexer::NextQuotedText() {
+  TTextReader end = FReader;
+  for (char16_t c; (c = end.Peek()) && c != u'"';) {
+    end.Read();
+    if (c == u'\\' && end.Peek()) end.Read();
+  }
+  if (!end.Peek()) return CreateToken(tkDoubleQuote);
   StartToken();
-  for (char16_t c; (c = FReader.Peek()) && c != u'"';) {
-    FReader.Read();
-    if (c == u'\\' && FReader.Peek()) FReader.Read();
-  }
-  auto token = CreateToken(tkQuotedText);
-  if (FReader.Peek()) {
-    FReader.Read();
-    StartToken();
-  }
+  FReader = end;
+  const auto token = CreateToken(tkQuotedText);
+  FReader.Read();
+  StartToken();
   return token;
 }
 

@@ -5,7 +5,8 @@
 namespace Lumra {
 
 enum class TDSLTokenKind : uint8_t {
-  tkProject,  // only as the first word of a text
+  tkProject,      // only as the first word of a text
+  tkDoubleQuote,  // one that is never closed
   tkEquals,
   tkText,  // any other word
   tkQuotedText,

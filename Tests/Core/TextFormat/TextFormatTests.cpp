@@ -247,6 +247,10 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
       {u"project\nbegin\nx > beginscript",
        error(1, u"[3],[16]",
              u"Expected endscript but got \"\". [roject\r\nbegin\r\nx > beginscript\u2038]")},
+      // Else all that follows would be lost without a word.
+      {u"project\nbegin\nname = \"x\nend",
+       error(1, u"[3],[8]",
+             u"Expected Text but got \"\"\". [project\r\nbegin\r\nname = \u2038\"x\r\nend]")},
       // The value of an unknown property is no reason to stop.
       {u"project\nbegin\nx =\nname y",
        error(1, u"[3],[4]",
