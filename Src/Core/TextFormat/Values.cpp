@@ -1,5 +1,6 @@
 #include "Core/TextFormat/Values.h"
 
+#include "Core/Interfaces/Project.h"
 #include "Core/Utils/Crypto.h"
 
 namespace Lumra {
@@ -55,7 +56,10 @@ bool IsSettable(const TPropertyInfo& property) {
   return property.Setter || property.Type->Kind == TTypeKind::Strings;
 }
 
-TCryptoAlgorithm GetCryptoAlgorithm(ISerializable&) { return TCryptoAlgorithm::Blowfish; }
+TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& root) {
+  const auto project = FindInterface<IKWProject>(&root);
+  return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
+}
 
 // A setting that is missing gives an empty pass phrase, which no cipher takes.
 static String PassPhrase(const String& setting) {

@@ -21,8 +21,8 @@ std::vector<StringView> SplitLines(StringView text);
 /// Whether a text can change it. Files hold no other properties.
 bool IsSettable(const TPropertyInfo& property);
 
-/// The cipher of a project.
-TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& project);
+/// The cipher of a project; Blowfish for any other object.
+TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& root);
 /// Of a property that has EncryptedWith. What cannot be decrypted is an empty text.
 String EncryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value);
 String DecryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value);

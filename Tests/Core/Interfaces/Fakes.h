@@ -173,7 +173,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
 };
 
 /// Has a name, variables and services, but no targets, scripts or files.
-class TFakeProject : public TWeakReferencedObject, public virtual IKWProject {
+template <class TBase> class TFakeProjectOn : public TBase, public virtual IKWProject {
  public:
   String Name = u"Demo";
   String ProjectID = u"{DE300000-0000-0000-0000-000000000000}";
@@ -256,6 +256,8 @@ class TFakeProject : public TWeakReferencedObject, public virtual IKWProject {
   bool ProjectInfoPropertySetSectionExists(StringView) const override { return false; }
   std::vector<String> ProjectInfoPropertySetGetNames(StringView) const override { return {}; }
 };
+
+using TFakeProject = TFakeProjectOn<TWeakReferencedObject>;
 
 /// A running action that keeps its log. In texts it replaces only "%NAME%" as a whole.
 class TFakeAction : public TWeakReferencedObject, public virtual IKWActionInternal {

@@ -32,6 +32,11 @@ void TBlock::Loaded() {
   Events += isReading ? u"loaded; " : u"loaded as root; ";
 }
 
+void TTestProject::Describe(TDescription<TTestProject, TBlock>& info) {
+  info.SerializeName = u"project";
+  info.Published(u"Cipher", &TTestProject::CryptoAlgorithm).Default = 0;
+}
+
 void TItem::Describe(TDescription<TItem, TBlock>& info) {
   using T = TItem;
   info.SerializeName = u"item";

@@ -4,6 +4,7 @@
 #include "Base/StringList.h"
 #include "Core/Interfaces/Types.h"
 #include "Core/Serialization/SerializableObject.h"
+#include "Tests/Core/Interfaces/Fakes.h"
 
 namespace Lumra {
 
@@ -24,12 +25,12 @@ class TBlock : public TSerializableObject {
 };
 
 /// The root.
-class TTestProject : public TBlock {
+class TTestProject : public TFakeProjectOn<TBlock> {
  public:
-  static void Describe(TDescription<TTestProject, TBlock>& info) {
-    info.SerializeName = u"project";
-  }
+  static void Describe(TDescription<TTestProject, TBlock>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTestProject>(); }
+
+  using TBlock::Name;
 };
 
 /// A property of each kind.

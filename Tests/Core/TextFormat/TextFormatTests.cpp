@@ -219,6 +219,35 @@ TEST_F(TextFormat, FindsTheEndOfAScript) {
   }
 }
 
+TEST_F(TextFormat, SecretsHaveTheCipherOfTheProject) {
+  const String text = Text(
+      uR"(project
+begin
+  cipher = AES256
+  item
+  begin
+    big = 0
+    date = 0
+    factor = 0
+    isquiet = false
+    kinds = []
+    password = gR4h/vgCa1WmrGxGq9ic6Q\=\=
+    token = 6PZxyy9vgc4ZArbHFhSv6w\=\=
+  end
+end)");
+  const auto project = Load(text);
+  const auto item = Supports<TItem>(project->Children[0]);
+  EXPECT_EQ(item->Password, u"secret");
+  EXPECT_EQ(item->Token, u"secret");
+  EXPECT_EQ(Save(*project), text);
+  // A pass phrase of its own is tried with the old cipher too. What cannot be read is empty.
+  const auto other = Supports<TItem>(Load(u"project\nbegin\ncipher = AES256\nitem\nbegin\npassword "
+                                          u"= AAAA\ntoken = DjZk4TJF\nend\nend")
+                                         ->Children[0]);
+  EXPECT_EQ(other->Password, u"");
+  EXPECT_EQ(other->Token, u"secret");
+}
+
 TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
   const String start = u"Exception: Error parsing project. Errors Reported: ";
   const auto error = [](int number, StringView place, StringView text) {
