@@ -12,6 +12,9 @@ namespace Lumra {
 using enum TDSLTokenKind;
 using enum TDSLParserErrorType;
 
+/// An unknown property without a value does not end the parse, so that further errors are found.
+static constexpr size_t MaxErrors = 100;
+
 String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText,
                                   StringView) const {
   static constexpr StringView Expected[] = {u"project",   u"begin", u"beginscript",    u"end",
@@ -133,7 +136,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
   const TPropertyInfo* property = FindProperty(object, name);
   if (!property) {
     TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
-    return true;  // even without a value, so that further errors are found
+    return isRead || GetErrors().size() < MaxErrors;
   }
   if (isRead) SetProperty(object, *property, std::move(value));
   return isRead;

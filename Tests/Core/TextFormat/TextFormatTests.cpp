@@ -293,6 +293,14 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
   }
 }
 
+TEST_F(TextFormat, StopsAfterAHundredErrors) {
+  String text = u"project\nbegin\n";
+  for (int i = 0; i < 1000; ++i) text += u"x =\n";
+  const String message = MessageOf([&] { Load(text); });
+  EXPECT_NE(message.find(u"Error 100 [102],[4] "), message.npos);
+  EXPECT_EQ(message.find(u"Error 101 "), message.npos);
+}
+
 TEST_F(TextFormat, ReadsATextThatWasCutOffBetweenMembers) {
   EXPECT_EQ(Load(u"project\nbegin\nname = x\n")->Name, u"x");
   const auto project = Load(u"project\nbegin\nitem\nbegin\nend\n\n");
