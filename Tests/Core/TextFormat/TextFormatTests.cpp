@@ -97,9 +97,11 @@ end)");
   EXPECT_EQ(item->CustomSize, u"7");
 }
 
-TEST_F(TextFormat, NewObjectWritesOnlyWhatHasNoDefault) {
+TEST_F(TextFormat, WritesOnlyWhatIsNoDefault) {
+  const auto item = New<TItem>();
+  item->Kind = TVariableType(99);  // which has no name
   EXPECT_EQ(
-      SaveItem(New<TItem>()),
+      SaveItem(item),
       Text(u"    big = 0\n    date = 0\n    factor = 0\n    isquiet = false\n    kinds = []\n"));
 }
 
