@@ -3,6 +3,9 @@
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
   libpcre2-dev libxml2-dev libxslt1-dev nettle-dev locales)
 
+# Else a header in which only a comment changed gets the old precompiled header, which does not fit.
+export CCACHE_DEPEND=1
+
 install_packages() {
   dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>&1 | grep -qv '^installed$' || return 0
   local as_root=()
