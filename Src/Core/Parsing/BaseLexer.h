@@ -15,11 +15,7 @@ struct TSourceToken {
   StringView ToDisplayString() const { return DisplayText.empty() ? Text : DisplayText; }
 };
 
-template <class TTokenKind> struct TToken : TSourceToken {
-  TTokenKind Kind = {};
-
-  bool IsKind(TTokenKind kind) const { return Kind == kind; }
-};
+template <class TTokenKind> struct TToken : TSourceToken { TTokenKind Kind = {}; };
 
 /// Cuts a text into tokens. A language descends from it and adds Next, which reads the characters
 /// of one token and then calls CreateToken. A lexer is a plain value: a copy looks ahead, or
@@ -28,7 +24,6 @@ template <class TTokenKind> class TBaseLexer {
  public:
   using TKind = TTokenKind;
 
-  bool IsAtStart() const { return FReader.GetIsAtStart(); }
   bool IsAtEnd() const { return FReader.GetIsAtEnd(); }
   StringView SubString(int index, int count) const { return FReader.SubString(index, count); }
   /// Behind the last token. The character is that of the token's end.

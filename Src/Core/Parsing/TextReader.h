@@ -11,7 +11,6 @@ class TTextReader {
   /// The text must live as long as all that is read from it.
   explicit TTextReader(StringView text) : FText(text) {}
 
-  StringView GetContent() const { return FText; }
   int GetLength() const { return int(FText.size()); }
   int GetOffset() const { return FOffset; }
   int GetLine() const { return FLine; }

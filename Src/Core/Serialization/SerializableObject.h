@@ -33,7 +33,7 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
  protected:
   void Create() override;
 
-  String FOriginalClass;
+  String FOriginalClass;  // empty unless a reader gave it
 
  private:
   String FId;

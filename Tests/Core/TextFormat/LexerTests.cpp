@@ -9,7 +9,7 @@ namespace {
 String Tokens(StringView text) {
   TDSLLexer lexer(text);
   String result;
-  for (auto token = lexer.Next(); !token.IsKind(TDSLTokenKind::tkEOF); token = lexer.Next()) {
+  for (auto token = lexer.Next(); token.Kind != TDSLTokenKind::tkEOF; token = lexer.Next()) {
     if (!result.empty()) result += u" ";
     result += ValueNames<TDSLTokenKind>()[int(token.Kind)].substr(2);
     result += u"[" + String(token.Text) + u"]";
