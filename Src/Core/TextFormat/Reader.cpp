@@ -12,7 +12,7 @@ Ref<ISerializable> TDSLProjectReader::LoadFromFile(StringView fileName) {
 }
 
 Ref<ISerializable> TDSLProjectReader::LoadFromStream(TStream& stream) {
-  const String text = DecodeText(stream.ReadToEnd());
+  const String text = DecodeText(stream.ReadToEnd()).Text;
   TDSLParser parser(text);
   const Ref<ISerializable> project = parser.Parse();
   if (parser.GetErrors().empty()) return project;

@@ -81,7 +81,7 @@ Ref<TBlock> Load(StringView text) {
 String Save(TBlock& project) {
   TMemoryStream stream;
   TDSLWriter().WriteToStream(project, stream, TEncoding::UTF16LE);
-  return DecodeText(stream.GetBytes());
+  return DecodeText(stream.GetBytes()).Text;
 }
 
 }  // namespace Lumra
