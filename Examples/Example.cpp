@@ -81,7 +81,7 @@ int main() {
 
   Print(u"Scripts use the same object by the names of its members:");
   const auto object = DispatchFor(step);
-  const auto use = [&](StringView member, TInvokeKind kind, const Variant& argument) {
+  const auto use = [&](StringView member, TInvokeKind kind, Variant argument) {
     return object->Invoke(object->GetIDOfName(member), kind, {&argument, 1});
   };
   use(u"optimize", TInvokeKind::Put, int(TOptimize::opSpeed));
