@@ -7,6 +7,8 @@ namespace Lumra {
 
 enum class TDuplicates { dupIgnore, dupAccept, dupError };
 
+template <class T, class TParent> struct TDescription;
+
 /// Texts in order, each with an object if need be. "Name=Value" entries can be used by name.
 /// Comparisons ignore the case of all letters unless the list is told otherwise. An index outside
 /// the list throws EListError.
@@ -16,6 +18,10 @@ class TStringList : public TWeakReferencedObject {
     String Text;
     Ref<IInterface> Object;
   };
+
+  /// As scripts see it.
+  static void Describe(TDescription<TStringList, TWeakReferencedObject>& info);
+  const TClassInfo& GetClassInfo() const override;
 
   int GetCount() const { return int(FEntries.size()); }
   const String& GetString(int index) const { return At(index).Text; }
@@ -66,6 +72,7 @@ class TStringList : public TWeakReferencedObject {
   String GetValueFromIndex(int index) const;
   /// An empty value deletes the entry.
   void SetValue(StringView name, StringView value);
+  void SetValueFromIndex(int index, StringView value);
 
   /// One line: entries with blanks, quotes or the delimiter stand in quotes, inner quotes twice.
   /// Reading, all characters up to the blank separate too, unless the delimiter is strict.
@@ -81,6 +88,12 @@ class TStringList : public TWeakReferencedObject {
   virtual int CompareStrings(StringView a, StringView b) const;
 
  private:
+  String GetOwnDelimitedText() const { return GetDelimitedText(FDelimiter, FQuoteChar); }
+  void SetOwnDelimitedText(StringView text) { SetDelimitedText(text, FDelimiter, FQuoteChar); }
+  String GetCommaText() const { return GetDelimitedText(); }
+  void SetCommaText(StringView text) { SetDelimitedText(text); }
+  StringView NameOf(StringView entry) const;
+
   const TEntry& At(int index) const;
   TEntry& At(int index) { return const_cast<TEntry&>(std::as_const(*this).At(index)); }
 
@@ -88,6 +101,9 @@ class TStringList : public TWeakReferencedObject {
   TDuplicates FDuplicates = TDuplicates::dupIgnore;
   bool FIsSorted = false;
   bool FIsCaseSensitive = false;
+  // Only scripts change these.
+  char16_t FDelimiter = u',', FQuoteChar = u'"', FNameValueSeparator = u'=';
+  String FLineBreak = String(LineBreak);
 };
 
 }  // namespace Lumra
