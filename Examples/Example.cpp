@@ -5,6 +5,7 @@
 #include "Base/ClassInfo.h"
 #include "Base/Format.h"
 #include "Base/Tasks.h"
+#include "Platform/ScriptLanguage.h"
 
 using namespace Lumra;
 
@@ -80,12 +81,9 @@ int main() {
   }
 
   Print(u"Scripts use the same object by the names of its members:");
-  const auto object = DispatchFor(step);
-  const auto use = [&](StringView member, TInvokeKind kind, Variant argument) {
-    return object->Invoke(object->GetIDOfName(member), kind, {&argument, 1});
-  };
-  use(u"optimize", TInvokeKind::Put, int(TOptimize::opSpeed));
-  const String command = use(u"CommandLine", TInvokeKind::Method, u"g++").AsText();
+  const auto language = CreateScriptLanguage(u"JavaScript");
+  language->AddNamedItem(u"Step", DispatchFor(step), false);
+  const String command = language->Eval(u"Step.Optimize = 2; Step.CommandLine('g++')").AsText();
   Print(u"  " + command);
 
   Print(u"A task works on a thread of its own, and reports when it is asked:");

@@ -1,7 +1,7 @@
 # Read by the commands at the root: installs what a machine lacks, configures and builds.
 
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
-  libpcre2-dev libxml2-dev libxslt1-dev nettle-dev locales)
+  libjavascriptcoregtk-4.1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev locales)
 
 # Else a header in which only a comment changed gets the old precompiled header, which does not fit.
 export CCACHE_DEPEND=1

@@ -1,0 +1,354 @@
+#include <jsc/jsc.h>
+
+#include "Platform/JavaScript/Bridge.h"
+#include "Platform/JavaScript/SourceText.h"
+#include "Platform/ScriptLanguage.h"
+
+namespace Lumra {
+
+namespace {
+
+/// Where something was thrown.
+struct TPlace {
+  int Line = 0, Column = 0;
+  String Text = {};  // the number of the loaded text, or none
+};
+
+class TJavaScript : public IScriptLanguage {
+ public:
+  TJavaScript();
+  ~TJavaScript() override;
+
+  void AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) override;
+  void Load(StringView text) override;
+  void SetBreakPoints(const std::vector<int>& lines,
+                      const std::function<void(int line)>& onLine) override;
+  void Check(StringView text) override;
+  Variant Eval(StringView expression) override;
+  std::optional<Variant> Call(StringView procedure, std::span<Variant> arguments) override;
+  void Interrupt() override { FIsInterrupted = true; }
+  void Close() override;
+
+ private:
+  struct TItem {
+    String Name;
+    Ref<IDispatch> Object;
+    bool IsGlobal;
+  };
+  /// What a name that stands alone means to the program: an object, a member of one, or nothing.
+  struct TFound {
+    Ref<IDispatch> Object;
+    int Member = IDispatch::UnknownMember;
+  };
+
+  void Enter();
+  void Open();
+  void WatchForInterrupt();
+  TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
+  Variant Evaluate(const TSourceText& source, JSStringRef number);
+  template <class F> Variant Run(const TSourceText* evaluated, F body);
+  [[noreturn]] void RaiseError(JSValueRef thrown, const TSourceText* evaluated);
+  int FindErrorLine(StringView text);
+  int FindErrorColumn(StringView text, int line);
+  TPlace GetPlace(JSValueRef error) const;
+  JSValueRef GetMember(JSValueRef value, StringView name) const;
+
+  TFound FindName(StringView name) const;
+  static bool HasName(JSContextRef, JSObjectRef scope, JSStringRef name);
+  static JSValueRef GetName(JSContextRef, JSObjectRef scope, JSStringRef name, JSValueRef* thrown);
+  static bool SetName(JSContextRef, JSObjectRef global, JSStringRef name, JSValueRef value,
+                      JSValueRef* thrown);
+
+  const JSContextGroupRef FGroup;
+  JSGlobalContextRef FContext = nullptr;  // made when it is needed
+  JSObjectRef FScope = nullptr;
+  std::shared_ptr<TBridge> FBridge;
+  std::vector<TItem> FItems;
+  std::deque<TSourceText> FLoaded;
+  std::vector<int> FBreakPoints;
+  std::function<void(int line)> FOnLine;
+  std::atomic<bool> FIsInterrupted = false;
+  bool FHidesProgram = false;
+  int FDepth = 0;
+  TPlace FThrowPlace;
+};
+
+JSContextGroupRef MakeGroup() {
+  // Before the first engine of the process. Compiling gains nothing for scripts whose time goes
+  // into the members that they use; the rest saves threads.
+  static const bool isReady = [] {
+    JSDisableGCTimer();
+    jsc_options_set_boolean("useJIT", false);
+    jsc_options_set_boolean("useWasm", false);
+    jsc_options_set_boolean("useConcurrentGC", false);
+    return jsc_options_set_uint("numberOfGCMarkers", 1);  // with 0 nothing is ever freed
+  }();
+  return isReady ? JSContextGroupCreate() : nullptr;
+}
+
+TJavaScript::TJavaScript() : FGroup(MakeGroup()) { WatchForInterrupt(); }
+
+TJavaScript::~TJavaScript() {
+  Close();
+  JSContextGroupRelease(FGroup);
+}
+
+/// The library calls back once, after so much time of the processor.
+void TJavaScript::WatchForInterrupt() {
+  constexpr double Seconds = 0.01;
+  const auto mustStop = [](JSContextRef, void* data) {
+    const auto self = static_cast<TJavaScript*>(data);
+    if (!self->FIsInterrupted) self->WatchForInterrupt();
+    return self->FIsInterrupted.load();
+  };
+  JSContextGroupSetExecutionTimeLimit(FGroup, Seconds, mustStop, this);
+}
+
+void TJavaScript::AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) {
+  const auto item = std::find_if(FItems.begin(), FItems.end(),
+                                 [&](const TItem& other) { return other.Name == name; });
+  if (item == FItems.end()) {
+    FItems.push_back({name, object, isGlobal});
+  } else {
+    *item = {name, object, isGlobal};
+  }
+}
+
+void TJavaScript::Enter() {
+  if (FIsInterrupted) RaiseInterrupted();
+  if (!FContext) Open();
+  FBridge->MoveToThread();
+}
+
+void TJavaScript::Open() {
+  static const JSClassRef globalClass = [] {
+    JSClassDefinition global = kJSClassDefinitionEmpty;
+    global.setProperty = SetName;
+    return JSClassCreate(&global);
+  }();
+  static const JSClassRef scopeClass = [] {
+    JSClassDefinition scope = kJSClassDefinitionEmpty;
+    scope.attributes = kJSClassAttributeNoAutomaticPrototype;
+    scope.hasProperty = HasName;
+    scope.getProperty = GetName;
+    return JSClassCreate(&scope);
+  }();
+  FContext = JSGlobalContextCreateInGroup(FGroup, globalClass);
+  FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
+
+  // The prototype of a global object is fixed, but not the prototype of that. There the scope is
+  // asked for names that neither the script nor the language knows.
+  const JSObjectRef global = JSContextGetGlobalObject(FContext);
+  const auto prototype = JSObjectRef(JSObjectGetPrototype(FContext, global));
+  FScope = JSObjectMake(FContext, scopeClass, this);
+  JSObjectSetPrototype(FContext, FScope, JSObjectGetPrototype(FContext, prototype));
+  JSObjectSetPrototype(FContext, prototype, FScope);
+  JSObjectSetPrivate(global, this);
+
+  // Older scripts know the message by another name.
+  const TText description(
+      u"Object.defineProperty(Error.prototype, 'description', {"
+      u"get: function() { return this.message }, set: function(text) { this.message = text }})");
+  JSEvaluateScript(FContext, description.Value, nullptr, nullptr, 1, nullptr);
+}
+
+void TJavaScript::Close() {
+  if (FDepth > 0) throw Exception(u"A script cannot close its own engine");
+  const std::vector<TItem> items = std::exchange(FItems, {});
+  if (FContext) {
+    JSObjectSetPrivate(JSContextGetGlobalObject(FContext), nullptr);
+    JSObjectSetPrivate(FScope, nullptr);
+    FBridge->Close();
+    JSGlobalContextRelease(std::exchange(FContext, nullptr));
+  }
+  FLoaded.clear();
+  SetBreakPoints({}, {});
+  if (FIsInterrupted.exchange(false)) WatchForInterrupt();
+}
+
+void TJavaScript::Load(StringView text) {
+  Enter();
+  const TText number(NumberToText(FLoaded.size()));
+  FLoaded.push_back(Prepare(text, FBreakPoints));
+  Evaluate(FLoaded.back(), number.Value);
+}
+
+void TJavaScript::SetBreakPoints(const std::vector<int>& lines,
+                                 const std::function<void(int line)>& onLine) {
+  FBreakPoints = lines;
+  FOnLine = onLine;
+}
+
+void TJavaScript::Check(StringView text) {
+  Enter();
+  const TSourceText source = Prepare(text);
+  JSValueRef error = nullptr;
+  const TText checked(source.GetText());
+  if (!JSCheckScriptSyntax(FContext, checked.Value, nullptr, 1, &error)) RaiseError(error, &source);
+}
+
+Variant TJavaScript::Eval(StringView expression) {
+  Enter();
+  return Evaluate(Prepare(expression), nullptr);
+}
+
+std::optional<Variant> TJavaScript::Call(StringView procedure, std::span<Variant> arguments) {
+  Enter();
+  FHidesProgram = true;  // a member of the program is no procedure of the script
+  const JSObjectRef global = JSContextGetGlobalObject(FContext);
+  const JSValueRef found = JSObjectGetProperty(FContext, global, TText(procedure).Value, nullptr);
+  FHidesProgram = false;
+  if (!found || !IsFunction(FContext, found)) return std::nullopt;
+  return Run(nullptr, [&] { return FBridge->Call(found, nullptr, arguments); });
+}
+
+/// Older forms are guessed at. Where that would break a right text, it stays as it is.
+TSourceText TJavaScript::Prepare(StringView text, const std::vector<int>& breakPoints) {
+  TSourceText source(text, breakPoints);
+  if (source.HasInsertions() && FindErrorLine(source.GetText())) source.RemoveInsertions();
+  return source;
+}
+
+Variant TJavaScript::Evaluate(const TSourceText& source, JSStringRef number) {
+  return Run(&source, [&] {
+    return Checked(JSEvaluateScript, FContext, TText(source.GetText()).Value, nullptr, number, 1);
+  });
+}
+
+/// Converts what comes out of the script, be it a result or something thrown.
+template <class F> Variant TJavaScript::Run(const TSourceText* evaluated, F body) {
+  struct TNesting {
+    explicit TNesting(int& depth) : Depth(++depth) {}
+    ~TNesting() { --Depth; }
+    int& Depth;
+  } nesting(FDepth);
+  try {
+    return FBridge->FromScript(body());
+  } catch (const TThrown& thrown) {
+    RaiseError(thrown.Value, evaluated);
+  }
+}
+
+void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
+  if (FIsInterrupted) RaiseInterrupted();
+  // Only errors know their kind and place.
+  const String kind = ToText(FContext, GetMember(thrown, u"name"));
+  const bool isError = !kind.empty();
+  const String description = ToText(FContext, isError ? GetMember(thrown, u"message") : thrown);
+  TPlace place = isError ? GetPlace(thrown) : FThrowPlace;
+  const auto number = TextToNumber<int64_t>(place.Text);
+  if (number && *number >= 0 && *number < std::ssize(FLoaded)) evaluated = &FLoaded[*number];
+  if (evaluated && !place.Column) {
+    place.Column = FindErrorColumn(evaluated->GetText(), place.Line);
+  }
+  if (evaluated && place.Column) {
+    place.Column = evaluated->GetGivenColumn(place.Line, place.Column);
+  }
+  throw EScriptError(kind, description, place.Line, place.Column);
+}
+
+/// 0 when the text can run.
+int TJavaScript::FindErrorLine(StringView text) {
+  JSValueRef error = nullptr;
+  if (JSCheckScriptSyntax(FContext, TText(text).Value, nullptr, 1, &error)) return 0;
+  return GetPlace(error).Line;
+}
+
+/// Of an error that keeps the text from running, of which the library tells only the line: it goes
+/// to the next one with a line break put before any token up to the wrong one.
+int TJavaScript::FindErrorColumn(StringView text, int line) {
+  const std::vector<size_t> tokens = FindTokens(text, line);
+  const auto next = std::partition_point(tokens.begin(), tokens.end(), [&](size_t token) {
+    String broken(text);
+    broken.insert(token, 1, u'\n');
+    return FindErrorLine(broken) > line;
+  });
+  return next == tokens.begin() ? 0 : int(next[-1] - FindLine(text, line)) + 1;
+}
+
+/// Nothing for what is no error.
+TPlace TJavaScript::GetPlace(JSValueRef error) const {
+  const auto getNumber = [&](StringView name) {
+    const JSValueRef number = GetMember(error, name);
+    return number ? JSValueToInt32(FContext, number, nullptr) : 0;
+  };
+  const JSValueRef text = GetMember(error, u"sourceURL");
+  const bool isLoaded = text && JSValueIsString(FContext, text);
+  return {getNumber(u"line"), getNumber(u"column"), isLoaded ? ToText(FContext, text) : String()};
+}
+
+/// None for what has no such member.
+JSValueRef TJavaScript::GetMember(JSValueRef value, StringView name) const {
+  if (!value || !JSValueIsObject(FContext, value)) return nullptr;
+  const JSValueRef member =
+      JSObjectGetProperty(FContext, JSObjectRef(value), TText(name).Value, nullptr);
+  return member && JSValueIsUndefined(FContext, member) ? nullptr : member;
+}
+
+TJavaScript::TFound TJavaScript::FindName(StringView name) const {
+  for (const TItem& item : FItems) {
+    if (item.Name == name) return {item.Object};
+  }
+  for (const TItem& item : FItems) {
+    const int member = item.IsGlobal ? item.Object->GetIDOfName(name) : IDispatch::UnknownMember;
+    if (member != IDispatch::UnknownMember) return {item.Object, member};
+  }
+  return {};
+}
+
+// What scripts write to where SourceText.h says so.
+constexpr StringView ThrownName = u"$thrown", LineName = u"$line";
+
+bool TJavaScript::HasName(JSContextRef, JSObjectRef scope, JSStringRef name) {
+  const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
+  if (!self || self->FHidesProgram) return false;
+  try {
+    return View(name) == ThrownName || View(name) == LineName || self->FindName(View(name)).Object;
+  } catch (const std::exception&) {
+    return false;
+  }
+}
+
+JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStringRef name,
+                                JSValueRef* thrown) {
+  const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
+  if (!self || self->FHidesProgram) return nullptr;
+  return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
+    const auto [object, member] = self->FindName(View(name));
+    if (!object) return nullptr;
+    return member == IDispatch::UnknownMember ? self->FBridge->ToScript(object)
+                                              : self->FBridge->Read(object, member);
+  });
+}
+
+/// Is called for every global variable that is written without having been declared.
+bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef name,
+                          JSValueRef value, JSValueRef* thrown) {
+  const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(global));
+  if (!self || self->FHidesProgram) return false;
+  return self->FBridge->Guard(context, thrown, [&] {
+    if (View(name) == ThrownName) {
+      self->FThrowPlace = self->GetPlace(JSObjectMakeError(context, 0, nullptr, nullptr));
+      return true;
+    }
+    if (View(name) == LineName) {
+      self->FOnLine(JSValueToInt32(context, value, nullptr));
+      return true;
+    }
+    self->FHidesProgram = true;
+    const bool isOfScript = JSObjectHasProperty(context, global, name);
+    self->FHidesProgram = false;
+    if (isOfScript) return false;
+    const auto [object, member] = self->FindName(View(name));
+    // A script may well use the name of an object or a method for a variable of its own.
+    if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) return false;
+    self->FBridge->Write(*object, member, {}, value);
+    return true;
+  });
+}
+
+}  // namespace
+
+extern "C" IScriptLanguage* CreateScriptLanguage() { return new TJavaScript; }
+
+}  // namespace Lumra

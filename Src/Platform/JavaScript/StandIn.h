@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Platform/JavaScript/Bridge.h"
+
+namespace Lumra {
+
+/// Stands in a script for an object of the program, for a method or indexed property of one, or for
+/// an element of such a property.
+struct TStandIn {
+  enum TRole { Object, Member, Element };
+
+  TStandIn(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
+           std::vector<Variant> indexes);
+  ~TStandIn();
+
+  static JSObjectRef Make(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
+                          std::vector<Variant> indexes = {});
+  static TStandIn* Find(JSContextRef context, JSValueRef value);
+
+  const std::shared_ptr<TBridge> Bridge;
+  Ref<IDispatch> Target;
+  const int MemberID;
+  const TRole Role;
+  const std::vector<Variant> Indexes;
+  size_t Place;
+  // Of an object that scripts are to recognise when they get it again.
+  const IInterface* Known = nullptr;
+  JSWeakRef Self = nullptr;
+};
+
+}  // namespace Lumra

@@ -1,0 +1,300 @@
+#include <gtest/gtest.h>
+
+#include "Base/Threads.h"
+#include "Platform/ScriptLanguage.h"
+#include "Tests/Platform/JavaScript/FakeObject.h"
+
+namespace Lumra {
+namespace {
+
+/// What a test can compare: texts stand in quotes, elements in brackets.
+String Show(const Variant& value) {
+  if (value.GetType() == varEmpty) return u"undefined";
+  if (value.GetType() == varNull) return u"null";
+  if (value.GetType() == varOleStr) return u"'" + value.AsText() + u"'";
+  if (value.AsObject()) return u"object";
+  if (!(value.GetType() & varArray)) return value.AsText();
+  String elements;
+  for (const Variant& element : value.AsArray()) {
+    elements += (elements.empty() ? u"" : u", ") + Show(element);
+  }
+  return u"[" + elements + u"]";
+}
+
+String Show(const EScriptError& error) {
+  return error.Kind + u": " + error.GetMessage() + u" @" + NumberToText(error.Line) + u":" +
+         NumberToText(error.Column);
+}
+
+class JavaScript : public testing::Test {
+ protected:
+  JavaScript() {
+    // The first member is the default one.
+    FAction->AddMethod(u"Items", [](TInvokeKind kind, std::span<Variant> arguments) -> Variant {
+      if (arguments.empty()) return u"all items";
+      if (kind != TInvokeKind::Put) return u"item " + arguments[0].AsText();
+      throw EListError(u"No item " + arguments[0].AsText() + u" for " + Show(arguments[1]));
+    });
+    FAction->AddProperty(u"Name", u"Compile");
+    FAction->AddProperty(u"Parent", Ref<IInterface>());
+    FAction->AddMethod(u"Join", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
+      return Variant(std::vector<Variant>(arguments.begin(), arguments.end()));
+    });
+    FVariables->AddProperty(u"Version", 7);
+    FVariables->AddProperty(u"Date", u"of the project");
+    FVariables->AddProperty(u"Started", EncodeDateTime({.Year = 2024, .Month = 7, .Hour = 15}));
+    FVariables->AddMethod(u"Fail", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
+      throw EConvertError(arguments[0].AsText());
+    });
+    FVariables->AddMethod(u"Run", [this](TInvokeKind, std::span<Variant> arguments) -> Variant {
+      return *FLanguage->Call(arguments[0].AsText(), arguments.subspan(1));
+    });
+    AddItems();
+  }
+
+  void AddItems() {
+    FLanguage->AddNamedItem(u"Action", FAction, false);
+    FLanguage->AddNamedItem(u"Variables", FVariables, true);
+  }
+
+  String Eval(StringView text) {
+    return Try([&] { return Show(FLanguage->Eval(text)); });
+  }
+  String Call(StringView procedure, std::vector<Variant> arguments = {}) {
+    return Try([&] {
+      const auto result = FLanguage->Call(procedure, arguments);
+      return result ? Show(*result) : u"no such procedure";
+    });
+  }
+  /// Each script with its result.
+  void ExpectResults(std::initializer_list<std::pair<StringView, StringView>> cases) {
+    for (const auto& [script, result] : cases) EXPECT_EQ(Eval(script), result) << ToUtf8(script);
+  }
+  static String Try(const std::function<String()>& run) {
+    try {
+      return run();
+    } catch (const EScriptError& error) {
+      return Show(error);
+    }
+  }
+
+  const Ref<TFakeObject> FAction = New<TFakeObject>(), FVariables = New<TFakeObject>();
+  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"javascript");
+};
+
+TEST_F(JavaScript, UsesObjectsOfTheProgram) {
+  ExpectResults({
+      {u"Action.NAME", u"'Compile'"},
+      {u"Action.name = 'Link'; Action.Name", u"'Link'"},
+      {u"Action.Parent === null", u"True"},
+      {u"Action.Missing", u"undefined"},
+      {u"Action.Missing = 1 + 1", u"Exception: The object has no property Missing @1:7"},
+      {u"Action.Join()", u"[]"},
+      {u"Action.join(1, 1.5, 'x', true, null, undefined, [2, [3]])",
+       u"[1, 1.5, 'x', True, null, undefined, [2, [3]]]"},
+      {u"var all = Action.Join; all(1)", u"[1]"},
+      {u"Action.Join(Action)[0] === Action", u"True"},
+      {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionobject'"},
+      // The default member.
+      {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
+      {u"'' + Action", u"'all items'"},
+      // Older scripts assign to calls.
+      {u"Action.Items(1) = 'x'", u"EListError: No item 1 for 'x' @1:16"},
+      {u"Action(1) = [2]", u"EListError: No item 1 for [2] @1:10"},
+      // Dates
+      {u"Started.getFullYear() + ' ' + Started.getMonth() + ' ' + Started.getHours()",
+       u"'2024 6 15'"},
+      {u"Action.Join(Started, new Date(2020, 0, 2), new Date(NaN))",
+       u"[2024-07-30 15:00:00, 2020-01-02, 'Invalid Date']"},
+      {u"var endless = []; endless[0] = endless; Action.Join(endless).length", u"1"},
+  });
+}
+
+TEST_F(JavaScript, FindsNamesAtTheMomentOfUse) {
+  ExpectResults({
+      {u"version + 1", u"8"},
+      {u"VERSION = 9; Version++; Variables.Version", u"10"},
+      {u"(function() { 'use strict'; Version = 3; return Version })()", u"3"},
+      {u"typeof Later", u"'undefined'"},
+      {u"Later", u"ReferenceError: Can't find variable: Later @1:6"},
+      // The language and the script come first.
+      {u"new Date(0).getTime()", u"0"},
+      {u"var Version = 'mine'; Version", u"'mine'"},
+      {u"Variables.Version", u"3"},
+      {u"function Started() { return 'mine' } Started()", u"'mine'"},
+      {u"fail = 5; fail", u"5"},
+      {u"Own = 1; Own + 1", u"2"},
+  });
+
+  FLanguage->Load(u"function GetLater() { return typeof Later == 'undefined' ? 'none' : Later }");
+  EXPECT_EQ(Call(u"GetLater"), u"'none'");
+  FVariables->AddProperty(u"Later", 5);
+  EXPECT_EQ(Call(u"GetLater"), u"5");
+}
+
+TEST_F(JavaScript, TellsKindAndPlaceOfErrors) {
+  ExpectResults({
+      {u"1 ==", u"SyntaxError: Unexpected end of script @1:3"},
+      {u"var a = 1;\r\nvar b = a + ;", u"SyntaxError: Unexpected token ';' @2:13"},
+      {u"\r\n\r\n  Action.Parent.Name",
+       u"TypeError: null is not an object (evaluating 'Action.Parent.Name') @3:16"},
+      {u"if (true) throw new Error('mine')", u"Error: mine @1:26"},
+      {u"\n  throw 'text'", u": text @2:8"},
+      {u"Action.Items(1); throw Version + 1; Action.Items(1) = 2", u": 8 @1:23"},
+      {u"Variables.Fail('no number')", u"EConvertError: no number @1:15"},
+      {u"try { Fail('x') } catch (e) { e.name + e.message + e.description }", u"'EConvertErrorxx'"},
+      {u"(function endless() { endless() })()",
+       u"RangeError: Maximum call stack size exceeded. @1:30"},
+  });
+}
+
+TEST_F(JavaScript, TakesTextsThatOnlyLookLikeOlderForms) {
+  ExpectResults({
+      {u"var o = {throw: 1}; o.throw", u"1"},
+      {u"/* f(1) = 2 */ '); throw' + /a(b)=[/]/.test('ab=/') // f(1) = 2", u"'); throwtrue'"},
+      {u"`a${1}b throw f(1) = 2`", u"'a1b throw f(1) = 2'"},
+      {u"(function(a, b = Math.max(1, 2)) { return a == b })(2)", u"True"},
+      {u"class C { throw(x) { return x } } new C().throw(4)", u"4"},
+  });
+}
+
+TEST_F(JavaScript, CallsProcedures) {
+  FLanguage->Load(u"function Add(a, b) { return a + b }\nvar loaded = 1;");
+  FLanguage->Load(
+      u"function Fail() {\n  throw 'late' }\nfunction Outer(n) { return Run('Add', n, loaded) }");
+  EXPECT_EQ(Call(u"Add", {2, u"x"}), u"'2x'");
+  EXPECT_EQ(Call(u"Outer", {4}), u"5");
+  EXPECT_EQ(Call(u"Fail"), u": late @2:8");
+  EXPECT_EQ(Call(u"Missing"), u"no such procedure");
+  EXPECT_EQ(Call(u"Run"), u"no such procedure");  // of the program, not of the script
+  EXPECT_EQ(Call(u"loaded"), u"no such procedure");
+}
+
+TEST_F(JavaScript, ChecksWithoutRunning) {
+  FLanguage->Check(u"Version = 1000; function BeforeAction() { return missing.too }");
+  EXPECT_EQ(Eval(u"Version"), u"7");
+  EXPECT_EQ(Try([&] { return FLanguage->Check(u"a = 1;\n b = (1 + ;"), String(); }),
+            u"SyntaxError: Unexpected token ';' @2:11");
+}
+
+TEST_F(JavaScript, CallsBackAtBreakPoints) {
+  String seen;
+  const auto load = [&](StringView text) {
+    return Try([&] { return FLanguage->Load(text), String(); });
+  };
+  FLanguage->SetBreakPoints({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 99},
+                            [&](int line) { seen += NumberToText(line) + u" "; });
+  EXPECT_EQ(load(u"function Count(a) {\r\n"
+                 u"  'use strict'\r\n"
+                 u"  var index, b = a +\r\n"
+                 u"      1\r\n"
+                 u"  if (b)\r\n"
+                 u"    b++; // up\r\n"
+                 u"  else\r\n"
+                 u"    b--;\r\n"
+                 u"\r\n"
+                 u"  index = Action.Join(b)\r\n"
+                 u"  return { sum:\r\n"
+                 u"      b }.sum }\r\n"
+                 u"throw 'x'"),
+            u": x @13:6");
+  EXPECT_EQ(seen, u"1 13 ");
+  EXPECT_EQ(Call(u"Count", {1}), u"3");
+  EXPECT_EQ(seen, u"1 13 3 5 10 11 ");
+}
+
+TEST_F(JavaScript, ProgramUsesObjectsOfTheScript) {
+  const Variant counter = FLanguage->Eval(
+      u"({ Step: 2, Next: function(n) { return n + this.Step }, toString: function() { return "
+      u"'counter' } })");
+  const auto object = Supports<IDispatch>(counter.AsObject());
+  const auto use = [&](StringView name, TInvokeKind kind, std::vector<Variant> arguments = {}) {
+    return Show(object->Invoke(object->GetIDOfName(name), kind, arguments));
+  };
+  EXPECT_EQ(object->GetIDOfName(u"Missing"), IDispatch::UnknownMember);
+  use(u"Step", TInvokeKind::Put, {3});
+  EXPECT_EQ(use(u"Next", TInvokeKind::Method, {4}), u"7");
+  EXPECT_EQ(Show(object->Invoke(IDispatch::DefaultMember, TInvokeKind::Get, {})), u"'counter'");
+  FAction->AddProperty(u"Counter", counter);
+  EXPECT_EQ(Eval(u"Action.Counter.Next(1) + (Action.Counter === Action.Counter)"), u"5");
+
+  TThread(u"Other", [&] { EXPECT_THROW(use(u"Next", TInvokeKind::Method, {4}), Exception); });
+  FLanguage->Close();
+  EXPECT_THROW(use(u"Next", TInvokeKind::Method, {4}), Exception);
+}
+
+TEST_F(JavaScript, CloseLetsGoOfAllObjectsAndBeginsAnew) {
+  EXPECT_EQ(Eval(u"var kept = [Action, Action.Join, Variables]; Math.zap = own = 1"), u"1");
+  EXPECT_GT(FAction->GetRefCount(), 1);
+  FLanguage->Close();
+  EXPECT_EQ(FAction->GetRefCount(), 1);
+  EXPECT_EQ(FVariables->GetRefCount(), 1);
+  EXPECT_EQ(Eval(u"typeof kept + typeof own + typeof Math.zap + typeof Action"),
+            u"'undefinedundefinedundefinedundefined'");
+  AddItems();
+  EXPECT_EQ(Eval(u"Action.Name + Version"), u"'Compile7'");
+}
+
+TEST_F(JavaScript, InterruptEndsWhateverRuns) {
+  using TClock = std::chrono::steady_clock;
+  FVariables->AddMethod(u"Wait", [](TInvokeKind, std::span<Variant>) -> Variant {
+    TEvent().Wait(5);
+    return {};
+  });
+  for (const StringView script :
+       {u"while (true) {}", u"function f() { throw 1 } while (true) { try { f() } catch (e) {} }",
+        u"while (true) { try { while (true) {} } finally { while (true) {} } }",
+        u"while (true) { try { Wait() } catch (e) {} }",
+        u"function endless() { while (true) {} } while (true) { try { Run('endless') } catch (e) "
+        u"{} }",
+        u"[2, 1].sort(function() { while (true) {} })"}) {
+    TEvent hasBegun;
+    FVariables->AddMethod(u"Begin", [&](TInvokeKind, std::span<Variant>) -> Variant {
+      hasBegun.Set();
+      return {};
+    });
+    TClock::time_point interrupted;
+    const TThread other(u"Interrupts", [&] {
+      hasBegun.Wait();
+      TEvent().Wait(30);
+      interrupted = TClock::now();
+      FLanguage->Interrupt();
+    });
+    EXPECT_EQ(Eval(u"Begin(); " + String(script)), u": Script execution interrupted. @0:0");
+    EXPECT_LT(TClock::now() - interrupted, std::chrono::milliseconds(100)) << ToUtf8(script);
+    EXPECT_EQ(Eval(u"1"), u": Script execution interrupted. @0:0");
+    FLanguage->Close();
+    AddItems();
+    EXPECT_EQ(Eval(u"Version"), u"7");
+  }
+}
+
+TEST(JavaScriptEngines, WorkSideBySideAndMoveBetweenThreads) {
+  constexpr int Count = 8;
+  std::unique_ptr<IScriptLanguage> languages[Count];
+  for (int round = 0; round < 3; ++round) {
+    std::vector<TThread> threads;
+    for (int i = 0; i < Count; ++i) {
+      threads.emplace_back(u"Scripts", [&, i] {
+        auto& language = languages[(i + round) % Count];
+        if (!language) language = CreateScriptLanguage(u"JavaScript");
+        const auto object = New<TFakeObject>();
+        object->AddProperty(u"Number", i);
+        language->AddNamedItem(u"Object", object, true);
+        const Variant sum = language->Eval(
+            u"var sum = 0, kept = []; for (var n = 0; n < 2000; n++) { sum += Number; kept = "
+            u"[Object, kept.length] } sum");
+        EXPECT_EQ(sum.AsInteger(), 2000 * i);
+        language->Close();
+        EXPECT_EQ(object->GetRefCount(), 1);
+      });
+    }
+  }
+}
+
+TEST(ScriptLanguage, IsRefusedWhenUnknown) {
+  EXPECT_THROW(CreateScriptLanguage(u"Tcl"), Exception);
+}
+
+}  // namespace
+}  // namespace Lumra
