@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Base/ClassInfo.h"
+
+namespace Lumra {
+
+struct TScriptItem {
+  String Name;
+  Ref<IDispatch> Object;
+  bool IsGlobal;  // its members are names of their own
+};
+
+/// What every script sees besides the objects of its action. All of it is registered at start-up,
+/// before the first script runs.
+class ICoreScriptingService : public virtual IInterface {
+ public:
+  /// Replaces one of that name. All are members of "KWConstants" too.
+  virtual void RegisterConstant(const String& name, const Variant& value) = 0;
+  // For each value of an enumeration one, which is its number, or its bit in a set.
+  virtual void RegisterEnumConstants(const TTypeInfo& enumeration) = 0;
+  virtual void RegisterSetConstants(const TTypeInfo& enumeration) = 0;
+  // Of several registrations of one name the first counts.
+  /// The methods of the class become functions.
+  virtual void RegisterGlobalWrapper(const TClassInfo& info) = 0;
+  virtual void RegisterGlobalObject(const String& name, const Ref<IDispatch>& object) = 0;
+  /// Scripts can make objects of the class: "new TStringList()".
+  virtual void RegisterClass(const TClassInfo& info) = 0;
+
+  /// In the order in which names are looked for.
+  virtual const std::vector<TScriptItem>& GetItems() const = 0;
+};
+
+/// That of the whole process.
+Ref<ICoreScriptingService> CoreScriptingService();
+
+}  // namespace Lumra

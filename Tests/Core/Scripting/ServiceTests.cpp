@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include "Core/Scripting/Service.h"
+#include "Platform/ScriptLanguage.h"
+
+namespace Lumra {
+namespace {
+
+enum class TFlavour { flSweet, flSour, flSalty };
+
+struct EFailAction : Exception {
+  using Exception::Exception;
+};
+
+class TFunctions : public TWeakReferencedObject {
+ public:
+  static void Describe(TDescription<TFunctions, TWeakReferencedObject>& info) {
+    info.Method(u"ExtractName", &TFunctions::ExtractName, u"Path");
+    info.Method(u"Fail", &TFunctions::Fail);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TFunctions>(); }
+
+ private:
+  String ExtractName(StringView path) { return String(path.substr(path.rfind(u'/') + 1)); }
+  void Fail() { throw EFailAction(u"no"); }
+};
+
+TEST(ScriptingService, GivesAllScriptsTheSameNames) {
+  const auto service = CoreScriptingService();
+  service->RegisterConstant(u"K", 1);
+  service->RegisterConstant(u"k", 2);
+  service->RegisterEnumConstants(TypeInfo<TFlavour>());
+  service->RegisterGlobalWrapper(ClassInfoOf<TFunctions>());
+  service->RegisterGlobalWrapper(ClassInfoOf<TFunctions>());
+  service->RegisterGlobalObject(u"Context", DispatchFor(New<TFunctions>()));
+  service->RegisterGlobalObject(u"Context", nullptr);
+
+  const auto language = CreateScriptLanguage(u"JavaScript");
+  for (const auto& [name, object, isGlobal] : service->GetItems()) {
+    language->AddNamedItem(name, object, isGlobal);
+  }
+  const struct {
+    StringView Script, Result;
+  } cases[] = {
+      {u"k + KWConstants.K", u"4"},
+      {u"flSweet + ',' + FLSOUR + ',' + flSalty", u"0,1,2"},
+      {u"extractname('/a/b.c') + Context.ExtractName('d')", u"b.cd"},
+      {u"try { Fail() } catch (e) { e.name + ': ' + e.description }", u"EFailAction: no"},
+      {u"var list = new TStringList(); list.Add('a'); list.Add('b=1'); list(0) = 'c'; "
+       u"list.CommaText",
+       u"c,b=1"},
+      {u"list.Values('b') + list.Strings(1) + TStringList.Create().Count", u"1b=10"},
+  };
+  for (const auto& [script, result] : cases) {
+    EXPECT_EQ(language->Eval(script).AsText(), result) << ToUtf8(script);
+  }
+
+  service->RegisterSetConstants(TypeInfo<TFlavour>());
+  EXPECT_EQ(language->Eval(u"flSweet | flSour | flSalty").AsInteger(), 7);
+}
+
+}  // namespace
+}  // namespace Lumra
