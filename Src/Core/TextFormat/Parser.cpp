@@ -1,9 +1,8 @@
 #include "Core/TextFormat/Parser.h"
 
-#include <cstdio>
-
 #include "Base/Format.h"
 #include "Core/Serialization/Registry.h"
+#include "Core/Serialization/StoredProperties.h"
 #include "Core/TextFormat/Values.h"
 #include "Core/Utils/Diagnostics.h"
 
@@ -109,15 +108,6 @@ static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView
   return property && IsSettable(*property) ? property : nullptr;
 }
 
-/// One value that an object does not take must not keep a project from loading.
-template <class TCall> static void ReportFailure(TCall set) {
-  try {
-    set();
-  } catch (const Exception& error) {
-    std::puts(error.what());
-  }
-}
-
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name) {
   constexpr StringView CustomPrefix = u"as.";
   String value;
@@ -138,7 +128,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
     TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
     return isRead || GetErrors().size() < MaxErrors;
   }
-  if (isRead) SetProperty(object, *property, std::move(value));
+  if (isRead) SetStoredText(object, *property, value, *FProject);
   return isRead;
 }
 
@@ -170,17 +160,12 @@ String TDSLParser::ReadPropertyValueQuotedText() {
   }
 }
 
-void TDSLParser::SetProperty(TSerializableObject& object, const TPropertyInfo& property,
-                             String value) {
-  if (property.EncryptedWith) value = DecryptValue(property, GetCryptoAlgorithm(*FProject), value);
-  ReportFailure([&] { SetPropAsString(object, property, value); });
-}
-
 bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView name) {
   AdvanceToNext();
   String script;
   if (!ReadScript(script)) return false;
-  if (const auto property = FindProperty(object, name)) SetProperty(object, *property, script);
+  if (const auto property = FindProperty(object, name))
+    SetStoredText(object, *property, script, *FProject);
   return true;
 }
 

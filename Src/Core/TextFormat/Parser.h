@@ -63,8 +63,6 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
   bool ReadScript(String& script);
   void SkipToScriptEnd(int column);
 
-  void SetProperty(TSerializableObject& object, const TPropertyInfo& property, String value);
-
   Ref<TSerializableObject> FProject;
   bool FIsIndented = true;  // as far as has been seen, as scripts are written
 };

@@ -1,7 +1,6 @@
 #include "Core/TextFormat/Values.h"
 
-#include "Core/Interfaces/Project.h"
-#include "Core/Utils/Crypto.h"
+#include <algorithm>
 
 namespace Lumra {
 
@@ -50,43 +49,6 @@ std::vector<StringView> SplitLines(StringView text) {
   } while (!text.empty());
   if (endsWithBoth) lines.emplace_back();
   return lines;
-}
-
-bool IsSettable(const TPropertyInfo& property) {
-  return property.Setter || property.Type->Kind == TTypeKind::Strings;
-}
-
-TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& root) {
-  const auto project = FindInterface<IKWProject>(&root);
-  return project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
-}
-
-// A setting that is missing gives an empty pass phrase, which no cipher takes.
-static String PassPhrase(const String& setting) {
-  const auto found = SecretKeys().find(setting);
-  return found == SecretKeys().end() ? String() : found->second;
-}
-
-String EncryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value) {
-  const String& setting = *property.EncryptedWith;
-  return setting.empty()
-             ? TCryptoUtils::EncryptString(algorithm, value)
-             : TCryptoUtils::EncryptStringWithKey(algorithm, value, PassPhrase(setting));
-}
-
-String DecryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value) {
-  const String& setting = *property.EncryptedWith;
-  try {
-    if (setting.empty()) return TCryptoUtils::DecryptString(algorithm, value);
-    const String key = PassPhrase(setting);
-    try {
-      return TCryptoUtils::DecryptStringWithKey(algorithm, value, key);
-    } catch (const ECryptoError&) {  // from before the project had another cipher
-      return TCryptoUtils::DecryptStringWithKey(TCryptoAlgorithm::Blowfish, value, key);
-    }
-  } catch (const Exception&) {
-    return {};
-  }
 }
 
 }  // namespace Lumra

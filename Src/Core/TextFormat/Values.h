@@ -2,9 +2,7 @@
 
 #include <vector>
 
-#include "Base/ClassInfo.h"
-#include "Core/Interfaces/Serializable.h"
-#include "Core/Interfaces/Types.h"
+#include "Base/Text.h"
 
 namespace Lumra {
 
@@ -17,14 +15,5 @@ String UnEscapeString(StringView text);
 
 /// At CR LF, CR and LF. Only behind a CR LF at the end follows one more line, an empty one.
 std::vector<StringView> SplitLines(StringView text);
-
-/// Whether a text can change it. Files hold no other properties.
-bool IsSettable(const TPropertyInfo& property);
-
-/// The cipher of a project; Blowfish for any other object.
-TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& root);
-/// Of a property that has EncryptedWith. What cannot be decrypted is an empty text.
-String EncryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value);
-String DecryptValue(const TPropertyInfo& property, TCryptoAlgorithm algorithm, StringView value);
 
 }  // namespace Lumra

@@ -1,10 +1,11 @@
 #include "Core/TextFormat/Writer.h"
 
 #include "Base/Format.h"
-#include "Base/StringList.h"
+#include "Core/Interfaces/Types.h"
 #include "Core/Parsing/BaseParser.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Serialization/SerializableObject.h"
+#include "Core/Serialization/StoredProperties.h"
 #include "Core/TextFormat/Lexer.h"
 #include "Core/TextFormat/Values.h"
 
@@ -21,7 +22,7 @@ void TDSLWriter::WriteToFile(ISerializable& project, StringView fileName, TEncod
 void TDSLWriter::WriteToStream(ISerializable& project, TStream& stream, TEncoding encoding) {
   FStream = &stream;
   FEncoding = encoding;
-  FCryptoAlgorithm = GetCryptoAlgorithm(project);
+  FProject = &project;
   FText.clear();
   FIndent = 0;
   stream.Write(encoding.GetPreamble());
@@ -60,10 +61,10 @@ void TDSLWriter::WriteObject(ISerializable& object) {
 
 void TDSLWriter::WriteProperties(TSerializableObject& object) {
   for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
-    if (property->IsPublished && property->IsStored && IsSettable(*property) &&
-        (!property->StoredIf || property->StoredIf(object).AsBoolean())) {
-      WriteProperty(object, *property);
-    }
+    if (!IsStored(object, *property)) continue;
+    const String value = GetStoredText(object, *property, *FProject);
+    const bool isScript = property->Type->Name == TypeName<TScriptProperty>();
+    isScript ? WriteScript(property->Name, value) : WriteValue(property->Name, value);
   }
   if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
     custom->WriteProperties(*this);
@@ -72,41 +73,6 @@ void TDSLWriter::WriteProperties(TSerializableObject& object) {
 
 void TDSLWriter::WriteProperty(const String& name, TCustomPropType, const String& value) {
   WriteValue(u"as." + name, value);
-}
-
-void TDSLWriter::WriteProperty(TSerializableObject& object, const TPropertyInfo& property) {
-  const auto hasValue = [&](int value) { return property.Getter(object).AsInteger() == value; };
-  switch (property.Type->Kind) {
-    case TTypeKind::Variant:
-    case TTypeKind::Interface:
-      return;
-    case TTypeKind::Strings:
-      if (const auto list = Supports<TStringList>(property.Getter(object).AsObject())) {
-        WriteValue(property.Name, list->GetText());
-      }
-      return;
-    case TTypeKind::Text: {
-      String value = property.GetText(object);
-      if (property.EncryptedWith) value = EncryptValue(property, FCryptoAlgorithm, value);
-      const bool isScript = property.Type->Name == TypeName<TScriptProperty>();
-      return isScript ? WriteScript(property.Name, value) : WriteValue(property.Name, value);
-    }
-    case TTypeKind::Character: {
-      const String value = property.GetText(object);
-      if (value[0] && value[0] != property.Default) WriteValue(property.Name, value);
-      return;
-    }
-    case TTypeKind::Boolean:
-      if (property.Default && hasValue(*property.Default)) return;
-      return WriteValue(property.Name, hasValue(true) ? u"true" : u"false");
-    case TTypeKind::Integer:
-    case TTypeKind::Enumeration:
-      if (property.Default && hasValue(*property.Default)) return;
-      [[fallthrough]];
-    case TTypeKind::Float:
-    case TTypeKind::Set:
-      return WriteValue(property.Name, property.GetText(object));
-  }
 }
 
 void TDSLWriter::WriteValue(StringView name, StringView value) {

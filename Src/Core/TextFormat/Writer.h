@@ -3,7 +3,6 @@
 #include "Base/Encoding.h"
 #include "Base/Streams.h"
 #include "Core/Interfaces/Serializable.h"
-#include "Core/Interfaces/Types.h"
 
 namespace Lumra {
 
@@ -22,7 +21,6 @@ class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomProp
  private:
   void WriteObject(ISerializable& object);
   void WriteProperties(TSerializableObject& object);
-  void WriteProperty(TSerializableObject& object, const TPropertyInfo& property);
   void WriteValue(StringView name, StringView value);
   void WriteScript(StringView name, String script);
   void WriteLine(StringView text);
@@ -30,7 +28,7 @@ class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomProp
 
   TStream* FStream = nullptr;
   TEncoding FEncoding = TEncoding::UTF16LE;
-  TCryptoAlgorithm FCryptoAlgorithm = {};
+  ISerializable* FProject = nullptr;
   String FText;  // not yet in the stream
   int FIndent = 0;
 };

@@ -7,7 +7,7 @@
 #include "Core/TextFormat/Reader.h"
 #include "Core/TextFormat/Writer.h"
 #include "Core/Utils/Crypto.h"
-#include "Tests/Core/TextFormat/Objects.h"
+#include "Tests/Core/Serialization/Objects.h"
 #include "Tests/Errors.h"
 
 namespace Lumra {
@@ -18,6 +18,17 @@ String Text(StringView text) {
   String result;
   for (const char16_t c : text) result += c == u'\n' ? String(LineBreak) : String(1, c);
   return result;
+}
+
+Ref<TBlock> Load(StringView text) {
+  TMemoryStream stream(TEncoding::UTF16LE.Encode(u"\xFEFF" + String(text)));
+  return Supports<TBlock>(TDSLProjectReader::LoadFromStream(stream));
+}
+
+String Save(TBlock& project) {
+  TMemoryStream stream;
+  TDSLWriter().WriteToStream(project, stream, TEncoding::UTF16LE);
+  return DecodeText(stream.GetBytes());
 }
 
 class TextFormat : public testing::Test {
