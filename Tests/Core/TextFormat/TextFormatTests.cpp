@@ -28,7 +28,7 @@ Ref<TBlock> Load(StringView text) {
 String Save(TBlock& project) {
   TMemoryStream stream;
   TDSLWriter().WriteToStream(project, stream, TEncoding::UTF16LE);
-  return DecodeText(stream.GetBytes());
+  return DecodeText(stream.GetBytes()).Text;
 }
 
 class TextFormat : public testing::Test {
