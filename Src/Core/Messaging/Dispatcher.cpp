@@ -1,0 +1,201 @@
+#include <condition_variable>
+#include <thread>
+
+#include "Base/Threads.h"
+#include "Core/Messaging/Messaging.h"
+#include "Core/Messaging/MessagingControl.h"
+
+namespace Lumra {
+
+namespace {
+
+using std::chrono_literals::operator""ms;
+
+/// The records of a dispatcher and the work of its thread. They are apart from the dispatcher,
+/// since a target may end that while it runs.
+class TMessageQueue {
+ public:
+  explicit TMessageQueue(bool isUI) : FIsUI(isUI) {}
+
+  bool GetEnabled() const { return FIsEnabled; }
+  void SetEnabled(bool value) {
+    const std::lock_guard lock(FLock);
+    if (FIsEnabled.exchange(value) == value || !FIsUI) return;
+    // What waits for a disabled target must not hold up those who post.
+    const int waiting = int(FMessages.size());
+    TMessagingControl::ChangeGlobalQueueDepth(value ? waiting : -waiting);
+    FHasChanged.notify_one();
+  }
+
+  TMessageTarget GetTarget() const {
+    const std::lock_guard lock(FLock);
+    return FTarget ? *FTarget : nullptr;
+  }
+  void SetTarget(const TMessageTarget& value) {
+    // Both end outside the lock, since they may use the queue once more.
+    auto target = value ? std::make_shared<const TMessageTarget>(value) : nullptr;
+    std::deque<TPostedMessage> dropped;
+    std::shared_ptr<TEvent> hasReturned;
+    {
+      const std::lock_guard lock(FLock);
+      std::swap(FTarget, target);
+      ++FTargetsSoFar;
+      if (!value) {
+        if (IsDelivering()) TMessagingControl::ChangeGlobalQueueDepth(-int(FMessages.size()));
+        std::swap(FMessages, dropped);
+      }
+      if (!FIsBusy || FHandlingThread == std::this_thread::get_id()) return;
+      if (!FHasReturned) FHasReturned = std::make_shared<TEvent>(TEvent::Manual);
+      hasReturned = FHasReturned;
+    }
+    hasReturned->Wait();
+  }
+
+  Ref<IMessageChannel> GetChannel() const {
+    const std::lock_guard lock(FLock);
+    return FChannel.Data();
+  }
+  void SetChannel(const Ref<IMessageChannel>& value) {
+    const std::lock_guard lock(FLock);
+    FChannel = value ? TWeakReference(value) : TWeakReference<IMessageChannel>();
+  }
+
+  void Add(const TPostedMessage& message) {
+    {
+      const std::lock_guard lock(FLock);
+      if (!FIsEnabled || !FTarget) return;
+      FMessages.push_back(message);
+      TMessagingControl::ChangeGlobalQueueDepth(1);
+    }
+    FHasChanged.notify_one();
+  }
+
+  /// The body of the thread.
+  void Run() {
+    TMessagingControl::NeverPushBackThisThread();
+    std::deque<TPostedMessage> batch;
+    std::unique_lock lock(FLock);
+    for (;;) {
+      FHasChanged.wait(lock, [&] {
+        return FIsOver || !batch.empty() || (!FMessages.empty() && IsDelivering());
+      });
+      if (FIsOver) return;
+      // When the target has changed, the next one gets the rest.
+      if (batch.empty()) TakeBatch(batch);
+      auto target = FTarget;
+      const int turn = FTargetsSoFar;
+      FIsBusy = true;
+      lock.unlock();
+      if (!target) {
+        batch.clear();
+      } else if (FIsUI) {
+        MainThread::Synchronize([&] { Deliver(batch, *target, turn); });
+        if (!FIsEnabled) batch.clear();
+        std::this_thread::sleep_for(1ms);  // for the main thread's other work
+      } else {
+        Deliver(batch, *target, turn);
+      }
+      target.reset();
+      lock.lock();
+      FIsBusy = false;
+      if (const auto hasReturned = std::exchange(FHasReturned, nullptr)) hasReturned->Set();
+    }
+  }
+  void End() {
+    const std::lock_guard lock(FLock);
+    FIsOver = true;
+    FHasChanged.notify_one();
+  }
+
+ private:
+  static constexpr size_t BatchSize = 20;
+
+  bool IsDelivering() const { return FIsEnabled || !FIsUI; }
+
+  void TakeBatch(std::deque<TPostedMessage>& batch) {
+    const auto end = FMessages.begin() + std::min(FMessages.size(), BatchSize);
+    std::move(FMessages.begin(), end, std::back_inserter(batch));
+    FMessages.erase(FMessages.begin(), end);
+    TMessagingControl::ChangeGlobalQueueDepth(-int(batch.size()));
+  }
+
+  void Deliver(std::deque<TPostedMessage>& batch, const TMessageTarget& target, int turn) {
+    FHandlingThread = std::this_thread::get_id();
+    for (; !batch.empty() && IsDelivering() && FTargetsSoFar == turn; batch.pop_front()) {
+      // Nothing may end the thread: the queue would fill up and stop the build.
+      try {
+        target(*batch.front());
+      } catch (const std::exception& error) {
+        HandleError(FromUtf8(error.what()));
+      } catch (...) {
+        HandleError(u"Unknown error");
+      }
+    }
+    FHandlingThread = std::thread::id();
+  }
+  void HandleError(const String& message) {
+    const Ref<IMessageChannel> channel = GetChannel();
+    if (FIsUI || !channel) return;
+    try {
+      channel->HandleError(message);
+    } catch (...) {
+    }
+  }
+
+  const bool FIsUI;
+  std::atomic<bool> FIsEnabled = true;
+  std::atomic<int> FTargetsSoFar = 0;
+  std::atomic<std::thread::id> FHandlingThread;
+
+  mutable std::mutex FLock;  // of all that follows
+  std::condition_variable FHasChanged;
+  std::deque<TPostedMessage> FMessages;
+  std::shared_ptr<const TMessageTarget> FTarget;
+  TWeakReference<IMessageChannel> FChannel;
+  bool FIsBusy = false;
+  std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for the target
+  bool FIsOver = false;
+};
+
+class TMessageDispatcher : public TWeakReferencedObject, public virtual IMessageDispatcher {
+ public:
+  explicit TMessageDispatcher(bool isUI)
+      : FQueue(std::make_shared<TMessageQueue>(isUI)),
+        FThread(u"Messages", [queue = FQueue] { queue->Run(); }) {}
+
+  Ref<IMessageChannel> GetChannel() const override { return FQueue->GetChannel(); }
+  void SetChannel(const Ref<IMessageChannel>& value) override {
+    const Ref<IMessageChannel> former = GetChannel();
+    if (former == value) return;
+    if (former) former->UnSubscribe(this);
+    FQueue->SetChannel(value);
+    if (value) value->Subscribe(this);
+  }
+  TMessageTarget GetTarget() const override { return FQueue->GetTarget(); }
+  void SetTarget(const TMessageTarget& value) override { FQueue->SetTarget(value); }
+  bool GetEnabled() const override { return FQueue->GetEnabled(); }
+  void SetEnabled(bool value) override { FQueue->SetEnabled(value); }
+  void PostMessage(const TPostedMessage& message) override { FQueue->Add(message); }
+
+ protected:
+  void BeforeDestruction() override {
+    SetTarget(nullptr);
+    FQueue->End();
+  }
+
+ private:
+  const std::shared_ptr<TMessageQueue> FQueue;
+  TThread FThread;
+};
+
+}  // namespace
+
+Ref<IMessageDispatcher> TMessageDispatcherFactory::CreateDispatcher() {
+  return New<TMessageDispatcher>(false);
+}
+
+Ref<IMessageDispatcher> TMessageDispatcherFactory::CreateUIDispatcher() {
+  return New<TMessageDispatcher>(true);
+}
+
+}  // namespace Lumra

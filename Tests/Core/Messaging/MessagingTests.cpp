@@ -1,0 +1,230 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "Base/Threads.h"
+#include "Core/Messaging/Messaging.h"
+#include "Core/Messaging/MessagingControl.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr auto Depth = TMessagingControl::GetGlobalQueueDepth;
+
+TEST(Messages, NameTheRunsOfActionsAndLists) {
+  const TCoreActionStartMessage start{
+      .ActionID = u"{A}", .ActionInstance = 12, .TargetCurrentID = u"{T}", .TargetInstance = 3};
+  EXPECT_EQ(ActionInstanceID(start), u"{A}12");
+  EXPECT_EQ(ActionListInstanceID(start), u"{T}3");
+  EXPECT_EQ(ParentActionInstanceID(start), u"0");
+  EXPECT_EQ(ActionListInstanceID(TCoreActionEndMessage{.ActionListInstance = 7}), u"7");
+  EXPECT_EQ(start.MsgID, 0x141Eu);
+  EXPECT_NEAR(start.MessageDateTime.Value, Now().Value, 1e-3);
+}
+
+/// Keeps the progress that it hears of, and does what a test asks for meanwhile.
+class TListener {
+ public:
+  explicit TListener(
+      const Ref<IMessageChannel>& channel,
+      Ref<IMessageDispatcher> (*create)() = TMessageDispatcherFactory::CreateDispatcher)
+      : Dispatcher(create()) {
+    Dispatcher->SetTarget(HandlersOf(*this, &TListener::Paused, &TListener::Progressed));
+    Dispatcher->SetChannel(channel);
+  }
+  ~TListener() { End(); }
+
+  void End() {
+    if (!Dispatcher) return;
+    Dispatcher->SetTarget(nullptr);
+    Dispatcher->SetChannel(nullptr);
+    Dispatcher = nullptr;
+  }
+  /// After all that this thread has posted.
+  std::vector<int> WaitForProgress(int last) {
+    while (Last != last) HasProgressed.Wait(10'000);
+    return Progress;
+  }
+
+  Ref<IMessageDispatcher> Dispatcher;
+  std::function<void(int)> OnProgress = [](int) {};
+  std::vector<int> Progress;
+  std::atomic<int> Last = -1;
+  TEvent HasProgressed;
+
+ private:
+  void Paused(const TCoreActionPausingMessage&) { throw Exception(u"A pause"); }
+  void Progressed(const TCoreActionProgressMessage& message) {
+    Progress.push_back(message.Progress);
+    Last = message.Progress;
+    HasProgressed.Set();
+    const auto onProgress = OnProgress;  // it may end the listener
+    onProgress(message.Progress);
+  }
+};
+
+void Post(const Ref<IMessageChannel>& channel, int progress) {
+  channel->PostMessage(TCoreActionProgressMessage{.Progress = progress});
+}
+
+void WaitForDepth(int depth) {
+  while (Depth() != depth) std::this_thread::yield();
+}
+
+TEST(MessageChannel, ReachesAllListenersInOrder) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  const auto proxy = TMessageChannelFactory::CreateProxy(channel);
+  TListener first(channel), second(proxy);
+  channel->Subscribe(first.Dispatcher);  // changes nothing
+  Post(channel, 0);
+  channel->PostMessage(TCoreBuildPauseMessage());  // which nobody wants
+  Post(proxy, 1);
+  EXPECT_THAT(first.WaitForProgress(1), ElementsAre(0, 1));
+  EXPECT_THAT(second.WaitForProgress(1), ElementsAre(0, 1));
+
+  const auto other = TMessageChannelFactory::CreateChannel();
+  first.Dispatcher->SetChannel(other);
+  second.Dispatcher->SetEnabled(false);
+  Post(channel, 2);
+  channel->SetEnabled(false);
+  second.Dispatcher->SetEnabled(true);
+  Post(proxy, 3);
+  channel->SetEnabled(true);
+  Post(channel, 4);
+  Post(other, 5);
+  EXPECT_THAT(first.WaitForProgress(5), ElementsAre(0, 1, 5));
+  EXPECT_THAT(second.WaitForProgress(4), ElementsAre(0, 1, 4));
+}
+
+TEST(MessageChannel, TellsWhatATargetThrows) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  std::vector<String> errors;
+  channel->SetOnError([&](const String& message) {
+    errors.push_back(message);
+    throw 1;
+  });
+  TListener listener(channel);
+  listener.OnProgress = [](int) { throw 1; };
+  channel->PostMessage(TCoreActionPausingMessage());
+  for (const int progress : {1, 2}) Post(channel, progress);
+  listener.WaitForProgress(2);
+  listener.End();
+  EXPECT_THAT(errors, ElementsAre(u"A pause", u"Unknown error", u"Unknown error"));
+}
+
+TEST(MessageChannel, HasAnOwner) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  const auto proxy = TMessageChannelFactory::CreateProxy(channel);
+  channel->SetOwnerID(u"root");
+  proxy->SetOwnerID(u"child");
+  EXPECT_EQ(proxy->GetOwnerID(), u"child");
+  proxy->SetIncludeParentID(true);
+  EXPECT_EQ(proxy->GetOwnerID(), u"root,child");
+}
+
+/// A listener that stops at the first record until it is let go, and then posts one itself.
+struct TBlocked {
+  TBlocked() {
+    Listener.OnProgress = [this](int progress) {
+      if (progress != 0) return;
+      LetGo.Wait();
+      Post(Channel, -1);
+    };
+    Post(Channel, 0);
+    WaitForDepth(0);
+  }
+
+  const Ref<IMessageChannel> Channel = TMessageChannelFactory::CreateChannel();
+  TEvent LetGo;
+  TListener Listener{Channel};
+};
+
+// A target that waited would wait for itself.
+TEST(Pushback, HoldsUpAllButTheMainThreadAndTargets) {
+  TBlocked blocked;
+  std::atomic<int> posted = 0;
+  TThread poster(u"Poster", [&] {
+    for (; posted < 101; ++posted) Post(blocked.Channel, posted + 1);
+  });
+  WaitForDepth(100);
+  Post(blocked.Channel, 1000);
+  EXPECT_EQ(Depth(), 101);
+  EXPECT_EQ(posted, 100);
+  blocked.LetGo.Set();
+  poster.Join();
+  Post(blocked.Channel, 2000);
+  EXPECT_EQ(blocked.Listener.WaitForProgress(2000).size(), 1u + 101 + 1 + 1 + 1);
+  EXPECT_EQ(Depth(), 0);
+}
+
+TEST(Pushback, ForgetsWhatIsNotDelivered) {
+  TBlocked blocked;
+  for (int i = 1; i <= 30; ++i) Post(blocked.Channel, i);
+  TThread end(u"End", [&] { blocked.Listener.End(); });
+  WaitForDepth(0);
+  blocked.LetGo.Set();
+  end.Join();
+  EXPECT_THAT(blocked.Listener.Progress, ElementsAre(0));
+}
+
+TEST(UIMessageDispatcher, RunsOnTheMainThreadWhileEnabled) {
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  TListener listener(channel, TMessageDispatcherFactory::CreateUIDispatcher);
+  listener.OnProgress = [](int) { EXPECT_TRUE(MainThread::IsCurrent()); };
+  channel->PostMessage(TCoreActionPausingMessage());  // its error is nobody's
+  Post(channel, 1);
+  EXPECT_THAT(listener.WaitForProgress(1), ElementsAre(1));
+
+  // The thread already has the first of them, and waits for this one.
+  for (int i = 2; i < 40; ++i) Post(channel, i);
+  listener.Dispatcher->SetEnabled(false);
+  EXPECT_EQ(Depth(), 0);
+  MainThread::Serve();
+  EXPECT_THAT(listener.Progress, ElementsAre(1));
+  listener.Dispatcher->SetEnabled(true);
+  listener.WaitForProgress(39);
+}
+
+size_t CountEntries(const char* folder) {
+  const std::filesystem::directory_iterator entries(folder);
+  return std::distance(begin(entries), end(entries));
+}
+
+// Dispatchers end in every way while others post, and leave nothing behind.
+TEST(MessageDispatcher, EndsAtAnyTime) {
+  TThread(u"First", [] {}).Join();  // with it a sanitizer may start one of its own
+  const size_t threads = CountEntries("/proc/self/task");
+  const size_t descriptors = CountEntries("/proc/self/fd");
+  const auto channel = TMessageChannelFactory::CreateChannel();
+  std::atomic<bool> isOver = false;
+  const auto post = [&] {
+    for (int i = 1; !isOver; ++i) Post(channel, i);
+  };
+  std::vector<TThread> posters;
+  for (int i = 0; i < 2; ++i) posters.emplace_back(u"Poster", post);
+  for (const auto create : {TMessageDispatcherFactory::CreateDispatcher,
+                            TMessageDispatcherFactory::CreateUIDispatcher}) {
+    for (int i = 0; i < 25; ++i) {
+      TEvent hasEnded;
+      auto ended = std::make_unique<TListener>(channel, create);
+      auto endsItself = std::make_unique<TListener>(nullptr, create);
+      endsItself->OnProgress = [&](int) {
+        endsItself.reset();
+        hasEnded.Set();
+      };
+      endsItself->Dispatcher->SetChannel(channel);
+      EXPECT_TRUE(hasEnded.Wait(10'000));
+    }
+  }
+  isOver = true;
+  posters.clear();
+  EXPECT_EQ(Depth(), 0);
+  while (CountEntries("/proc/self/task") > threads) std::this_thread::yield();
+  EXPECT_EQ(CountEntries("/proc/self/fd"), descriptors);
+}
+
+}  // namespace
+}  // namespace Lumra
