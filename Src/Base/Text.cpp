@@ -115,6 +115,12 @@ template <char16_t Change(char16_t)> static String Changed(StringView text) {
 
 int CompareText(StringView a, StringView b) { return Compare<ToLower>(a, b); }
 bool SameText(StringView a, StringView b) { return a.size() == b.size() && !CompareText(a, b); }
+size_t FindText(StringView text, StringView sought, size_t start) {
+  if (start > text.size()) return text.npos;
+  const auto found = std::search(text.begin() + start, text.end(), sought.begin(), sought.end(),
+                                 [](char16_t a, char16_t b) { return ToLower(a) == ToLower(b); });
+  return found == text.end() && !sought.empty() ? text.npos : found - text.begin();
+}
 String LowerCase(StringView text) { return Changed<ToLower>(text); }
 String UpperCase(StringView text) { return Changed<ToUpper>(text); }
 
