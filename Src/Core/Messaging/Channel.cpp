@@ -5,12 +5,9 @@ namespace Lumra {
 
 namespace {
 
-class TLumraMessageChannel : public TWeakReferencedObject, public virtual IMessageChannel {
+/// What a channel knows of the project that owns it.
+class TOwnedMessageChannel : public TWeakReferencedObject, public virtual IMessageChannel {
  public:
-  bool GetEnabled() const override { return FEnabled; }
-  void SetEnabled(bool value) override { FEnabled = value; }
-  bool GetIncludeParentID() const override { return FIncludeParentID; }
-  void SetIncludeParentID(bool value) override { FIncludeParentID = value; }
   String GetOwnerID() const override {
     const std::lock_guard lock(FLock);
     return FOwnerID;
@@ -19,14 +16,29 @@ class TLumraMessageChannel : public TWeakReferencedObject, public virtual IMessa
     const std::lock_guard lock(FLock);
     FOwnerID = value;
   }
+  bool GetIncludeParentID() const override { return FIncludeParentID; }
+  void SetIncludeParentID(bool value) override { FIncludeParentID = value; }
+
+ protected:
+  mutable std::mutex FLock;
+
+ private:
+  std::atomic<bool> FIncludeParentID = false;
+  String FOwnerID;
+};
+
+class TLumraMessageChannel : public TOwnedMessageChannel {
+ public:
+  bool GetEnabled() const override { return FEnabled; }
+  void SetEnabled(bool value) override { FEnabled = value; }
 
   TOnErrorMethod GetOnError() const override {
     const std::lock_guard lock(FLock);
     return FOnError;
   }
-  void SetOnError(const TOnErrorMethod& value) override {
+  void SetOnError(TOnErrorMethod value) override {
     const std::lock_guard lock(FLock);
-    FOnError = value;
+    std::swap(FOnError, value);  // the former one ends outside the lock
   }
   void HandleError(const String& errorMessage) override {
     if (const TOnErrorMethod onError = GetOnError()) onError(errorMessage);
@@ -34,9 +46,8 @@ class TLumraMessageChannel : public TWeakReferencedObject, public virtual IMessa
 
   void Subscribe(const Ref<IMessageDispatcher>& value) override {
     const std::lock_guard lock(FLock);
-    if (std::find(FDispatchers.begin(), FDispatchers.end(), value) == FDispatchers.end()) {
-      FDispatchers.push_back(value);
-    }
+    const auto end = FDispatchers.end();
+    if (std::find(FDispatchers.begin(), end, value) == end) FDispatchers.push_back(value);
   }
   void UnSubscribe(const Ref<IMessageDispatcher>& value) override {
     const std::lock_guard lock(FLock);
@@ -58,23 +69,25 @@ class TLumraMessageChannel : public TWeakReferencedObject, public virtual IMessa
   }
 
   std::atomic<bool> FEnabled = true;
-  std::atomic<bool> FIncludeParentID = false;
-  mutable std::mutex FLock;  // of all that follows
-  String FOwnerID;
   TOnErrorMethod FOnError;
   std::vector<Ref<IMessageDispatcher>> FDispatchers;
 };
 
 /// Stands for the channel of a parent, in an included project.
-class TLumraMessageChannelProxy : public TWeakReferencedObject, public virtual IMessageChannel {
+class TLumraMessageChannelProxy : public TOwnedMessageChannel {
  public:
   explicit TLumraMessageChannelProxy(const Ref<IMessageChannel>& channel)
       : FActualChannel(channel) {}
 
+  String GetOwnerID() const override {
+    const String own = TOwnedMessageChannel::GetOwnerID();
+    return GetIncludeParentID() ? FActualChannel->GetOwnerID() + u"," + own : own;
+  }
+
   bool GetEnabled() const override { return FActualChannel->GetEnabled(); }
   void SetEnabled(bool value) override { FActualChannel->SetEnabled(value); }
   TOnErrorMethod GetOnError() const override { return FActualChannel->GetOnError(); }
-  void SetOnError(const TOnErrorMethod& value) override { FActualChannel->SetOnError(value); }
+  void SetOnError(TOnErrorMethod value) override { FActualChannel->SetOnError(std::move(value)); }
   void HandleError(const String& message) override { FActualChannel->HandleError(message); }
   void Subscribe(const Ref<IMessageDispatcher>& value) override {
     FActualChannel->Subscribe(value);
@@ -84,22 +97,8 @@ class TLumraMessageChannelProxy : public TWeakReferencedObject, public virtual I
   }
   void PostMessage(const TPostedMessage& message) override { FActualChannel->PostMessage(message); }
 
-  bool GetIncludeParentID() const override { return FIncludeParentID; }
-  void SetIncludeParentID(bool value) override { FIncludeParentID = value; }
-  String GetOwnerID() const override {
-    const std::lock_guard lock(FLock);
-    return FIncludeParentID ? FActualChannel->GetOwnerID() + u"," + FOwnerID : FOwnerID;
-  }
-  void SetOwnerID(const String& value) override {
-    const std::lock_guard lock(FLock);
-    FOwnerID = value;
-  }
-
  private:
   const Ref<IMessageChannel> FActualChannel;
-  std::atomic<bool> FIncludeParentID = false;
-  mutable std::mutex FLock;
-  String FOwnerID;
 };
 
 }  // namespace

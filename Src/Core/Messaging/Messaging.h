@@ -46,7 +46,7 @@ class IMessageChannel : public virtual IInterface {
   /// Hears what the targets throw.
   using TOnErrorMethod = std::function<void(const String& message)>;
   virtual TOnErrorMethod GetOnError() const = 0;
-  virtual void SetOnError(const TOnErrorMethod& value) = 0;
+  virtual void SetOnError(TOnErrorMethod value) = 0;
   virtual void HandleError(const String& errorMessage) = 0;
 
   virtual void Subscribe(const Ref<IMessageDispatcher>& value) = 0;
