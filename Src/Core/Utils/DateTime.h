@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Base/DateTime.h"
+
+namespace Lumra {
+
+struct TDateTimeUtils {
+  /// Reads a date, perhaps with a time, that looks exactly like the format: "yyyy-MM-dd hh:nn". Of
+  /// M, d, h, n and s, one letter reads one digit or two; of y, as many as there are letters. Years
+  /// of less than four digits belong to this century or decade, or are 100 years earlier when they
+  /// come after the pivot year. That counts from this year if it is below 100.
+  static std::optional<TDateTime> TryStrToDateExact(StringView text, StringView dateFormat,
+                                                    int pivotYear);
+  static TDateTime UtcNow();
+  static TDateTime UtcToday();
+  /// "2015-03-04T05:06:07.089+10:00", or a "Z" at the end for universal time.
+  static String DateToISO8601(TDateTime date, bool inputIsUTC = true);
+};
+
+}  // namespace Lumra
