@@ -10,6 +10,7 @@
 #include "Core/IoC/IoC.h"
 #include "Core/Process/PipeReader.h"
 #include "Core/Utils/OSInfo.h"
+#include "Core/Utils/Strings.h"
 #include "Platform/Processes.h"
 
 namespace Lumra {
@@ -169,11 +170,7 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
   std::weak_ptr<TChildProcess> FChild;  // while someone waits for it
 };
 
-void TKWProcess::SetExecutable(const String& fileName) {
-  const bool isQuoted = fileName.size() > 2 && fileName.front() == fileName.back() &&
-                        (fileName.front() == u'"' || fileName.front() == u'\'');
-  FExecutable = isQuoted ? fileName.substr(1, fileName.size() - 2) : fileName;
-}
+void TKWProcess::SetExecutable(const String& fileName) { FExecutable = StripQuotes(fileName); }
 
 void TKWProcess::SetImpersonateUserName(const String& name) {
   const size_t end = name.find(u'\\');
@@ -206,8 +203,7 @@ int TKWProcess::Execute(TStringList* output) {
   if (Trim(FExecutable).empty()) throw Exception(u"IProcess - Executable property not set");
 
   TCommand command;
-  const bool hasBlank = FExecutable.find(u' ') != FExecutable.npos;
-  command.CommandLine = (hasBlank ? u'"' + FExecutable + u'"' : FExecutable) + u' ' + FParams;
+  command.CommandLine = DoubleQuoteString(FExecutable, true) + u' ' + FParams;
   command.Folder = FStartDir;
   if (FEnvironmentVariables->GetCount() > 0) {
     TEnvBlock environment;
