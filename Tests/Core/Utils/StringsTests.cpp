@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "Core/Utils/NaturalSort.h"
+#include "Core/Utils/StringBuilder.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Utils/Variants.h"
 #include "Tests/Errors.h"
@@ -131,6 +132,25 @@ TEST(Strings, Convert) {
   EXPECT_TRUE(TVariantUtils::VarCanConvertToString(1.5));
   EXPECT_FALSE(TVariantUtils::VarCanConvertToString(Variant(std::vector<Variant>())));
   EXPECT_EQ(TVariantUtils::VarTypeName(varInt64), u"Int64");
+}
+
+TEST(StringBuilder, GrowsByDoubling) {
+  TKWStringBuilder builder;
+  EXPECT_TRUE(builder.IsEmptyString());
+  EXPECT_EQ(builder.GetBufferLength(), 1024);
+  for (int i = 0; i < 1025; ++i) builder.AddChar(u'a');
+  EXPECT_EQ(builder.GetBufferLength(), 2048);
+
+  builder.Reset();
+  builder.AddLine(u"12345678");
+  EXPECT_EQ(builder.AsString(), u"12345678\r\n");
+  EXPECT_EQ(builder.GetBufferLength(), 10);
+  builder.AddChar(u'9');
+  EXPECT_EQ(builder.GetBufferLength(), 20);
+  builder.SetActualLength(30);
+  EXPECT_EQ(builder.GetActualLength(), 20);
+  builder.SetBufferLength(4);
+  EXPECT_EQ(builder.AsString(), u"1234");
 }
 
 TEST(NaturalSort, OrdersNumbersByValue) {
