@@ -66,6 +66,7 @@ class TMessageQueue {
       if (!FIsEnabled || !FTarget) return;
       FMessages.push_back(message);
       TMessagingControl::ChangeGlobalQueueDepth(1);
+      if (FMessages.size() > 1) return;  // the thread is awake already
     }
     FHasChanged.notify_one();
   }

@@ -14,12 +14,12 @@ struct TMessage {
   uint32_t MsgID;
 };
 
-template <uint32_t ID> struct TUntimedMessage : TMessage {
+template <uint32_t ID> struct TMessageOf : TMessage {
   static constexpr uint32_t Id = ID;
-  TUntimedMessage() : TMessage{ID} {}
+  TMessageOf() : TMessage{ID} {}
 };
 
-template <uint32_t ID> struct TTimedMessage : TUntimedMessage<ID> {
+template <uint32_t ID> struct TTimedMessage : TMessageOf<ID> {
   TDateTime MessageDateTime = Now();
 };
 
@@ -230,7 +230,7 @@ struct TCoreMetricsDataMessage : TTimedMessage<0x143C> {
   double FloatValue = 0;
 };
 
-struct TCoreVariableChangeMessage : TUntimedMessage<0x1446> {
+struct TCoreVariableChangeMessage : TMessageOf<0x1446> {
   String Name;
   Variant Value;
   TVariableScope VariableScope = {};
