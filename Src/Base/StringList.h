@@ -34,6 +34,7 @@ class TStringList : public TWeakReferencedObject {
   /// All lines, each ended by a line break. Any of CR LF, CR and LF ends a line that is read.
   virtual String GetText() const;
   virtual void SetText(StringView text);
+  const String& GetLineBreak() const { return FLineBreak; }
 
   /// The place of the text, which in a sorted list follows from the order.
   int Add(const String& text) { return AddObject(text, nullptr); }

@@ -5,6 +5,7 @@
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/TextFormat/Values.h"
 #include "Core/Utils/Diagnostics.h"
+#include "Core/Utils/Strings.h"
 
 namespace Lumra {
 
@@ -189,7 +190,7 @@ bool TDSLParser::ReadScript(String& script) {
   if (textEnd == 0 || body[textEnd - 1] == u'\n' || body[textEnd - 1] == u'\r') {
     body = body.substr(0, textEnd);
   }
-  for (StringView line : SplitLines(body)) {
+  for (StringView line : SplitStr(body)) {
     const size_t indentation = std::min(line.find_first_not_of(u' '), line.size());
     line.remove_prefix(std::min<size_t>(indentation, column + 1));
     script.append(line).append(LineBreak);

@@ -36,19 +36,4 @@ String UnEscapeString(StringView text) {
   }
 }
 
-std::vector<StringView> SplitLines(StringView text) {
-  const auto isBreak = [](char16_t c) { return c == u'\r' || c == u'\n'; };
-  std::vector<StringView> lines;
-  bool endsWithBoth = false;
-  do {
-    const size_t end = std::find_if(text.begin(), text.end(), isBreak) - text.begin();
-    lines.push_back(text.substr(0, end));
-    text.remove_prefix(end);
-    endsWithBoth = text.starts_with(LineBreak);
-    text.remove_prefix(std::min<size_t>(endsWithBoth ? 2 : 1, text.size()));
-  } while (!text.empty());
-  if (endsWithBoth) lines.emplace_back();
-  return lines;
-}
-
 }  // namespace Lumra

@@ -13,7 +13,4 @@ namespace Lumra {
 String EscapeString(StringView text);
 String UnEscapeString(StringView text);
 
-/// At CR LF, CR and LF. Only behind a CR LF at the end follows one more line, an empty one.
-std::vector<StringView> SplitLines(StringView text);
-
 }  // namespace Lumra

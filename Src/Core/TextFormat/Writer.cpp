@@ -8,6 +8,7 @@
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/TextFormat/Lexer.h"
 #include "Core/TextFormat/Values.h"
+#include "Core/Utils/Strings.h"
 
 namespace Lumra {
 
@@ -85,7 +86,7 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
     FText.append(EscapeString(value)).append(LineBreak);
     return;
   }
-  const auto lines = SplitLines(value);
+  const auto lines = SplitStr(value);
   for (const StringView& line : lines) {
     if (&line != &lines.front()) FText.append(u" +\r\n").append(column, u' ');
     FText.append(u"\"").append(EscapeString(line)).append(u"\"");
@@ -99,7 +100,7 @@ void TDSLWriter::WriteScript(StringView name, String script) {
   WriteLine(LowerCase(name) + u" >");
   WriteLine(u"beginscript");
   FIndent += IndentWidth;
-  for (const StringView line : SplitLines(Trim(script))) WriteLine(line);
+  for (const StringView line : SplitStr(Trim(script))) WriteLine(line);
   FIndent -= IndentWidth;
   WriteLine(u"endscript");
 }

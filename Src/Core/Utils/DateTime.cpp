@@ -5,6 +5,7 @@
 
 #include "Base/Exceptions.h"
 #include "Base/Format.h"
+#include "Core/Utils/RegularExpression.h"
 
 namespace Lumra {
 
@@ -127,6 +128,31 @@ String TDateTimeUtils::DateToISO8601(TDateTime date, bool inputIsUTC) {
   if (offset == 0) return text + u"Z";
   return Format(u"%s%s%.2d:%.2d", text, offset < 0 ? u"-" : u"+", std::abs(offset) / 60,
                 std::abs(offset) % 60);
+}
+
+/// The numbers in the groups of a pattern, of which the last is milliseconds; none without a match.
+static std::vector<int> FindNumbers(StringView text, StringView pattern) {
+  std::vector<int> numbers;
+  const auto match = RegEx::Match(text, pattern);
+  if (!match->Success()) return numbers;
+  const auto groups = match->Groups();
+  for (int i = 1; i < groups->Count(); ++i) {
+    String digits = groups->Item(i)->Value();
+    if (i + 1 == groups->Count()) digits = digits.substr(0, 3);
+    numbers.push_back(int(*TextToNumber<int64_t>(digits)));
+  }
+  return numbers;
+}
+
+TDateTime StrUTCDateToDateTime(StringView text) {
+  const auto n = FindNumbers(
+      text, u"(\\d{4})-(\\d{2})-(\\d{2})T(\\d{2}):(\\d{2}):(\\d{2})\\.(\\d+)\\+\\d+:\\d+");
+  return n.empty() ? TDateTime() : EncodeDateTime({n[0], n[1], n[2], n[3], n[4], n[5], n[6]});
+}
+
+int64_t StrUTCTimeToTime(StringView text) {
+  const auto n = FindNumbers(text, u"(\\d{2}):(\\d{2}):(\\d{2})\\.(\\d+)");
+  return n.empty() ? 0 : ((n[0] * 60 + n[1]) * 60 + n[2]) * 1000 + n[3];
 }
 
 }  // namespace Lumra

@@ -17,4 +17,10 @@ struct TDateTimeUtils {
   static String DateToISO8601(TDateTime date, bool inputIsUTC = true);
 };
 
+/// Finds a date such as "2015-03-04T05:06:07.891+10:00". What the offset says does not count, but
+/// there must be one. 0 when there is none.
+TDateTime StrUTCDateToDateTime(StringView text);
+/// Finds a time such as "05:06:07.891", and gives the milliseconds since midnight.
+int64_t StrUTCTimeToTime(StringView text);
+
 }  // namespace Lumra

@@ -9,8 +9,8 @@ static bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 /// Takes a run of digits or of others off the front.
 static StringView TakeChunk(StringView& text) {
   const bool hasDigits = IsDigit(text[0]);
-  const auto end = std::find_if(text.begin(), text.end(),
-                                [&](char16_t c) { return IsDigit(c) != hasDigits; });
+  const auto end =
+      std::find_if(text.begin(), text.end(), [&](char16_t c) { return IsDigit(c) != hasDigits; });
   const StringView chunk = text.substr(0, end - text.begin());
   text.remove_prefix(chunk.size());
   return chunk;

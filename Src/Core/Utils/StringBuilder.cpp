@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Core/Utils/Files.h"
+
 namespace Lumra {
 
 void TKWStringBuilder::AddString(StringView value) {
@@ -23,6 +25,11 @@ const String& TKWStringBuilder::AsString() {
 void TKWStringBuilder::Reset() {
   FString.clear();
   SetBufferLength(1024);
+}
+
+void TKWStringBuilder::SaveToFile(StringView fileName, TEncoding encoding,
+                                  bool writeByteOrderMark) {
+  TFileWriter::SaveToFile(fileName, AsString(), writeByteOrderMark, encoding);
 }
 
 void TKWStringBuilder::SetBufferLength(int value) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Text.h"
+#include "Base/Encoding.h"
 
 namespace Lumra {
 
@@ -16,6 +16,8 @@ class TKWStringBuilder {
   /// Gives back what the text does not need of the buffer.
   const String& AsString();
   void Reset();
+  void SaveToFile(StringView fileName, TEncoding encoding = TEncoding::UTF16LE,
+                  bool writeByteOrderMark = true);
 
   int GetBufferLength() const { return FBufferLength; }
   /// A text that is longer is cut.

@@ -258,7 +258,7 @@ std::vector<StringView> SplitStr(StringView text) {
 String BooleanToString(bool value) { return value ? u"True" : u"False"; }
 bool StringToBoolean(StringView text) { return SameText(text, u"True"); }
 
-String CharToHex(char16_t ch) { return Format(u"%.2x", ch); }
+String CharToHex(char16_t ch) { return Format(u"%.2x", int(ch)); }
 
 char16_t HexToChar(StringView hex) {
   if (hex.size() != 2) throw Exception(u"Bad format of HexStr : " + String(hex));

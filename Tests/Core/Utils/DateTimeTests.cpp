@@ -53,5 +53,13 @@ TEST(DateTimeUtils, WritesISO8601) {
   unsetenv("TZ");
 }
 
+TEST(DateTimeUtils, FindsISO8601) {
+  const TDateTime date = EncodeDateTime({2015, 3, 4, 5, 6, 7, 891});
+  EXPECT_EQ(StrUTCDateToDateTime(u"at 2015-03-04T05:06:07.8912345+10:00").Value, date.Value);
+  EXPECT_EQ(StrUTCDateToDateTime(u"2015-03-04T05:06:07.891Z").Value, 0);
+  EXPECT_EQ(StrUTCTimeToTime(u"T01:02:03.5"), 3'723'005);
+  EXPECT_EQ(StrUTCTimeToTime(u"01:02"), 0);
+}
+
 }  // namespace
 }  // namespace Lumra

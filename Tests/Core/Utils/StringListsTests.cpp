@@ -1,0 +1,33 @@
+#include "Core/Utils/Files.h"
+#include "Core/Utils/StringLists.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+class StringLists : public TOwnFolders {};
+
+TEST_F(StringLists, KeepTheFormOfAFile) {
+  const auto list = New<TLumraStringList>();
+  const String name = GetPath(u"list.txt");
+  const struct {
+    std::string_view Bytes;
+    int Count;
+  } cases[] = {{"a\r\n\xE9\r\n", 3},      // Windows-1252
+               {"\xEF\xBB\xBF\r\nb", 2},  // with a mark
+               {"\xC3\xA9", 1},
+               {"", 0}};
+  for (const auto& c : cases) {
+    TMemoryStream stream{std::string(c.Bytes)};
+    list->LoadFromStream(stream);
+    EXPECT_EQ(list->GetCount(), c.Count);
+    list->SaveToFile(name);
+    EXPECT_EQ(TFileStream(name, TFileMode::Read).ReadToEnd(), c.Bytes);
+  }
+  list->SetText(u"a");
+  list->SaveToFile(name, TEncoding::UTF16BE);
+  EXPECT_EQ(TFileStream(name, TFileMode::Read).ReadToEnd(), std::string("\xFE\xFF\0a", 4));
+}
+
+}  // namespace
+}  // namespace Lumra
