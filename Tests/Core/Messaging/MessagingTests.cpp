@@ -145,14 +145,15 @@ struct TBlocked {
 // A target that waited would wait for itself.
 TEST(Pushback, HoldsUpAllButTheMainThreadAndTargets) {
   TBlocked blocked;
-  std::atomic<int> posted = 0;
+  TEvent hasPostedAll;
   TThread poster(u"Poster", [&] {
-    for (; posted < 101; ++posted) Post(blocked.Channel, posted + 1);
+    for (int i = 1; i <= 101; ++i) Post(blocked.Channel, i);
+    hasPostedAll.Set();
   });
   WaitForDepth(100);
   Post(blocked.Channel, 1000);
+  EXPECT_FALSE(hasPostedAll.Wait(20));
   EXPECT_EQ(Depth(), 101);
-  EXPECT_EQ(posted, 100);
   blocked.LetGo.Set();
   poster.Join();
   Post(blocked.Channel, 2000);
