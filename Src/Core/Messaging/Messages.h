@@ -19,9 +19,7 @@ template <uint32_t ID> struct TMessageOf : TMessage {
   TMessageOf() : TMessage{ID} {}
 };
 
-template <uint32_t ID> struct TTimedMessage : TMessageOf<ID> {
-  TDateTime MessageDateTime = Now();
-};
+template <uint32_t ID> struct TTimedMessage : TMessageOf<ID> { TDateTime MessageDateTime = Now(); };
 
 enum class TCoreEndActionMessageSubType : uint8_t { msNone, msEndSwitchList, msExceptionHandled };
 enum class TCoreMetricType : uint8_t { mtInt, mtString };
