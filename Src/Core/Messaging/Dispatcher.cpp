@@ -9,7 +9,7 @@ namespace Lumra {
 
 namespace {
 
-using std::chrono_literals::operator""ms;
+using namespace std::chrono_literals;
 
 /// The records of a dispatcher and the work of its thread. They are apart from the dispatcher,
 /// since a target may end that while it runs.
@@ -61,10 +61,12 @@ class TMessageQueue {
   }
 
   void Add(const TPostedMessage& message) {
+    std::vector<TPostedMessage> delivered;
     {
       const std::lock_guard lock(FLock);
       if (!FIsEnabled || !FTarget) return;
       FMessages.push_back(message);
+      std::swap(FDelivered, delivered);
       TMessagingControl::ChangeGlobalQueueDepth(1);
       if (FMessages.size() > 1) return;  // the thread is awake already
     }
@@ -74,32 +76,36 @@ class TMessageQueue {
   /// The body of the thread.
   void Run() {
     TMessagingControl::NeverPushBackThisThread();
-    std::deque<TPostedMessage> batch;
-    std::unique_lock lock(FLock);
     for (;;) {
+      std::unique_lock lock(FLock);
       FHasChanged.wait(lock, [&] {
-        return FIsOver || !batch.empty() || (!FMessages.empty() && IsDelivering());
+        return FIsOver || !FBatch.empty() || (!FMessages.empty() && IsDelivering());
       });
       if (FIsOver) return;
       // When the target has changed, the next one gets the rest.
-      if (batch.empty()) TakeBatch(batch);
+      if (FBatch.empty()) TakeBatch();
       auto target = FTarget;
       const int turn = FTargetsSoFar;
       FIsBusy = true;
       lock.unlock();
+
       if (!target) {
-        batch.clear();
+        FBatch.clear();
       } else if (FIsUI) {
-        MainThread::Synchronize([&] { Deliver(batch, *target, turn); });
-        if (!FIsEnabled) batch.clear();
-        std::this_thread::sleep_for(1ms);  // for the main thread's other work
+        MainThread::Synchronize([&] { Deliver(*target, turn); });
+        if (!FIsEnabled) FBatch.clear();
       } else {
-        Deliver(batch, *target, turn);
+        Deliver(*target, turn);
       }
       target.reset();
+
       lock.lock();
       FIsBusy = false;
       if (const auto hasReturned = std::exchange(FHasReturned, nullptr)) hasReturned->Set();
+      std::move(FHandled.begin(), FHandled.end(), std::back_inserter(FDelivered));
+      FHandled.clear();
+      lock.unlock();
+      Rest();
     }
   }
   void End() {
@@ -113,19 +119,21 @@ class TMessageQueue {
 
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
 
-  void TakeBatch(std::deque<TPostedMessage>& batch) {
+  void TakeBatch() {
     const auto end = FMessages.begin() + std::min(FMessages.size(), BatchSize);
-    std::move(FMessages.begin(), end, std::back_inserter(batch));
+    std::move(FMessages.begin(), end, std::back_inserter(FBatch));
     FMessages.erase(FMessages.begin(), end);
-    TMessagingControl::ChangeGlobalQueueDepth(-int(batch.size()));
+    TMessagingControl::ChangeGlobalQueueDepth(-int(FBatch.size()));
   }
 
-  void Deliver(std::deque<TPostedMessage>& batch, const TMessageTarget& target, int turn) {
+  void Deliver(const TMessageTarget& target, int turn) {
     FHandlingThread = std::this_thread::get_id();
-    for (; !batch.empty() && IsDelivering() && FTargetsSoFar == turn; batch.pop_front()) {
+    while (!FBatch.empty() && IsDelivering() && FTargetsSoFar == turn) {
+      FHandled.push_back(std::move(FBatch.front()));
+      FBatch.pop_front();
       // Nothing may end the thread: the queue would fill up and stop the build.
       try {
-        target(*batch.front());
+        target(*FHandled.back());
       } catch (const std::exception& error) {
         HandleError(FromUtf8(error.what()));
       } catch (...) {
@@ -134,6 +142,24 @@ class TMessageQueue {
     }
     FHandlingThread = std::thread::id();
   }
+
+  /// Leaves the main thread time for other work. Any other target is soon asked again: to wake its
+  /// thread for each record would cost more than to deliver it.
+  void Rest() {
+    if (FIsUI) {
+      std::this_thread::sleep_for(1ms);
+    } else {
+      const auto end = std::chrono::steady_clock::now() + 50us;
+      while (TMessagingControl::GetGlobalQueueDepth() < int(BatchSize) &&
+             std::chrono::steady_clock::now() < end) {
+        std::this_thread::yield();
+      }
+    }
+    std::vector<TPostedMessage> delivered;
+    const std::lock_guard lock(FLock);
+    if (FIsUI || FMessages.empty()) std::swap(FDelivered, delivered);
+  }
+
   void HandleError(const String& message) {
     const Ref<IMessageChannel> channel = GetChannel();
     if (FIsUI || !channel) return;
@@ -151,11 +177,17 @@ class TMessageQueue {
   mutable std::mutex FLock;  // of all that follows
   std::condition_variable FHasChanged;
   std::deque<TPostedMessage> FMessages;
+  /// Whoever posts the next one frees them: memory is fastest where it came from.
+  std::vector<TPostedMessage> FDelivered;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
   bool FIsBusy = false;
   std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for the target
   bool FIsOver = false;
+
+  // For the thread alone.
+  std::deque<TPostedMessage> FBatch;
+  std::vector<TPostedMessage> FHandled;
 };
 
 class TMessageDispatcher : public TWeakReferencedObject, public virtual IMessageDispatcher {
