@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "Base/Text.h"
 
 namespace Lumra {
