@@ -72,6 +72,9 @@ class IVariable : public virtual IInterface {
   virtual String GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
                              const TVariableExpanderFunc& expander = {}) = 0;
   virtual void SetAsString(const String& text) = 0;
+  /// Puts the value behind the current text, and the separator between them if there is any. No
+  /// thread can come between reading and writing. Gives the new text.
+  virtual String AppendText(StringView separator, const Variant& value) = 0;
   virtual TVarType GetVariantType() const = 0;
   virtual bool CanConvertToString() const = 0;
 

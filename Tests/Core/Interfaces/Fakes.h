@@ -62,6 +62,10 @@ class TFakeVariable : public TWeakReferencedObject, public virtual IVariable {
     return Value.AsText();
   }
   void SetAsString(const String& text) override { Value = text; }
+  String AppendText(StringView separator, const Variant& value) override {
+    Value = Value.AsText() + String(separator) + value.AsText();
+    return Value.AsText();
+  }
   TVarType GetVariantType() const override { return Value.GetType(); }
   bool CanConvertToString() const override { return Value.GetType() != varDispatch; }
   Ref<IVariable> Clone() const override { return New<TFakeVariable>(Definition); }
