@@ -31,6 +31,7 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
  public:
   bool GetEnabled() const override { return FEnabled; }
   void SetEnabled(bool value) override { FEnabled = value; }
+  bool HasSubscribers() const override { return FEnabled && !GetDispatchers().empty(); }
 
   TOnErrorMethod GetOnError() const override {
     const std::lock_guard lock(FLock);
@@ -86,6 +87,7 @@ class TLumraMessageChannelProxy : public TOwnedMessageChannel {
 
   bool GetEnabled() const override { return FActualChannel->GetEnabled(); }
   void SetEnabled(bool value) override { FActualChannel->SetEnabled(value); }
+  bool HasSubscribers() const override { return FActualChannel->HasSubscribers(); }
   TOnErrorMethod GetOnError() const override { return FActualChannel->GetOnError(); }
   void SetOnError(TOnErrorMethod value) override { FActualChannel->SetOnError(std::move(value)); }
   void HandleError(const String& message) override { FActualChannel->HandleError(message); }

@@ -37,6 +37,8 @@ class IMessageChannel : public virtual IInterface {
   /// While the channel is disabled, all that is posted on it is lost.
   virtual bool GetEnabled() const = 0;
   virtual void SetEnabled(bool value) = 0;
+  /// Whether anybody would get a record now. It need not be made for nobody.
+  virtual bool HasSubscribers() const = 0;
   /// The project whose channel this is, behind that of its parent and a comma if that is included.
   virtual String GetOwnerID() const = 0;
   virtual void SetOwnerID(const String& value) = 0;
