@@ -1,0 +1,132 @@
+#pragma once
+
+#include <array>
+
+#include "Core/Classes/CriticalSection.h"
+#include "Core/Interfaces/Variables.h"
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+/// What the text of a default stands for: a number or a Boolean if it reads as one.
+Variant CreateDefaultValue(const String& text);
+
+/// What all kinds of variables have in common. Threads may use a variable at the same time. Its
+/// lock is held neither while a text is expanded nor while an object of a script is asked.
+class TCustomVariable : public TSerializableObject, public virtual IVariable {
+ public:
+  static void Describe(TDescription<TCustomVariable, TSerializableObject>&) {}
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TCustomVariable>(); }
+
+  /// A variable of a project that is being read needs the cipher of the project.
+  void CreateEx(const Ref<ISerializable>& parentObject, const String& originalClass) override;
+  String GetRenamedProperty(const String& name) const override;
+
+  String GetName() const override { return Get(&TData::Name); }
+  void SetName(const String& name) override { Set(&TData::Name, name); }
+  String GetFullName() const override;
+  String GetGroupName() const override { return Get(&TData::GroupName); }
+  void SetGroupName(const String& name) override { Set(&TData::GroupName, name); }
+  String GetComment() const override { return Get(&TData::Comment); }
+  void SetComment(const String& comment) override { Set(&TData::Comment, comment); }
+  TVariableScope GetVariableScope() const override { return Get(&TData::Scope); }
+  void SetVariableScope(TVariableScope scope) override { Set(&TData::Scope, scope); }
+  TVariableType GetVariableType() const override { return Get(&TData::Type); }
+  void SetVariableType(TVariableType type) override { Set(&TData::Type, type); }
+  String GetFormatString() const override { return Get(&TData::FormatString); }
+  void SetFormatString(const String& format) override { Set(&TData::FormatString, format); }
+  bool GetMakeEnv() const override { return Get(&TData::MakeEnv); }
+  void SetMakeEnv(bool makeEnv) override { Set(&TData::MakeEnv, makeEnv); }
+  bool GetIsMacro() const override { return Get(&TData::IsMacro); }
+  void SetIsMacro(bool isMacro) override { Set(&TData::IsMacro, isMacro); }
+  bool GetIsPersistent() const override { return Get(&TData::IsPersistent); }
+  void SetIsPersistent(bool isPersistent) override { Set(&TData::IsPersistent, isPersistent); }
+  bool GetCanonicalizePath() const override { return Get(&TData::CanonicalizePath); }
+  void SetCanonicalizePath(bool canonicalizePath) override {
+    Set(&TData::CanonicalizePath, canonicalizePath);
+  }
+  bool GetIsProxy() const override { return false; }
+  String GetDefaultValue() const override { return Get(&TData::DefaultValue); }
+  void SetDefaultValue(const String& text) override { Set(&TData::DefaultValue, text); }
+
+  void Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
+             const TVariableExpanderFunc& expander) override;
+  Variant GetAsVariant() override;
+  Variant GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
+                       const TVariableExpanderFunc& expander = {}) override;
+  void SetAsVariant(const Variant& value) override;
+  String GetAsString() override;
+  String GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
+                     const TVariableExpanderFunc& expander = {}) override;
+  void SetAsString(const String& text) override;
+  String AppendText(StringView separator, const Variant& value) override;
+  TVarType GetVariantType() const override;
+  bool CanConvertToString() const override;
+
+  void SetNamespace(const String& name) override;
+  void SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) override;
+  void SetExpander(const TVariableExpanderFunc& expander) override;
+
+ protected:
+  /// All but what ties the other to its namespace.
+  void CopyFrom(const TCustomVariable& other);
+  Ref<IVariableNameSpace> GetVariableNamespace() const;
+
+ private:
+  struct TData {
+    String Name, GroupName, Comment, DefaultValue, FormatString;
+    TVariableScope Scope = TVariableScope::vtProject;
+    TVariableType Type = TVariableType::btVariant;
+    bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
+    /// One for each type, since another type converts nothing. Passwords share that of texts.
+    std::array<Variant, 6> Values = {u"", u"", int64_t(0), 0.0, Now(), false};
+  };
+
+  template <class T> T Get(T TData::*field) const {
+    const std::lock_guard lock(FLock);
+    return FData.*field;
+  }
+  template <class T> void Set(T TData::*field, const T& value) {
+    const std::lock_guard lock(FLock);
+    FData.*field = value;
+  }
+
+  bool IsInEnvironment() const;
+  Variant ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
+                        const TVariableExpanderFunc& expander) const;
+  Variant TakeDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
+                      const TVariableExpanderFunc& expander);
+  Variant Convert(const Variant& value) const;
+  String Join(const String& text, StringView separator, const Variant& value) const;
+
+  // Under the lock:
+  Variant& Value();
+  String GetText();
+  void Store(Variant& converted);
+  String UpdateEnvironment(const Variant& value) const;
+
+  mutable TCriticalSection FLock;
+  TData FData;
+  String FNameSpace;
+  TWeakReference<IVariableNameSpace> FVariableNamespace;
+  TVariableExpanderFunc FExpander;
+};
+
+/// A variable of a project, of the system or of a run.
+class TVariable : public TCustomVariable {
+ public:
+  static void Describe(TDescription<TVariable, TCustomVariable>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TVariable>(); }
+
+  Ref<IVariable> Clone() const override;
+
+ private:
+  // Which of the two ways to write the default files hold.
+  bool IsEncrypted() const { return GetIsPassword(); }
+  bool IsPlain() const { return !GetIsPassword(); }
+  TCryptoAlgorithm GetCryptoAlgorithm() const;
+  String GetEncryptedValue() const;
+  void SetEncryptedValue(const String& cipherText);
+};
+
+}  // namespace Lumra
