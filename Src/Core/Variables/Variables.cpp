@@ -3,6 +3,7 @@
 #include "Core/IoC/IoC.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/TargetParamValues.h"
 
@@ -12,6 +13,8 @@ void Variables::RegisterTypes() {
   TCoreIoCRegister::RegisterType<IVariable, TVariable>();
   TCoreIoCRegister::RegisterType<IVariableNameSpace, TVariableNamespace>();
   TCoreIoCRegister::RegisterType<IKWAntiRecursionStack, TKWAntiRecursionStack>();
+  TCoreIoCRegister::RegisterSingleton<IGlobalVariableNameSpaceManager,
+                                      TGlobalVariablesNamespaceManager>();
   TSerializationRegistry::RegisterClasses<TVariable, TVariableNamespace, TTargetParamValue,
                                           TTargetParamValueList>();
 
