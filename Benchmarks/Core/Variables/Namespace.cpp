@@ -1,0 +1,55 @@
+#include "Core/Variables/Namespace.h"
+
+#include <benchmark/benchmark.h>
+
+#include "Core/Variables/AntiRecursion.h"
+
+namespace Lumra {
+namespace {
+
+// The reference language is measured elsewhere: here a text is one reference, or none.
+String ReadReference(bool, const Ref<IKWProject>&, IVariableNameSpace& nameSpace, StringView text,
+                     IVariableAntiRecursion& guard, bool raiseExceptions) {
+  if (!text.starts_with(u'%')) return String(text);
+  return nameSpace.ResolveVariable(text.substr(1, text.size() - 2))
+      ->GetAsString(guard, raiseExceptions);
+}
+
+/// Each refers to the one before, and their names do not tell the order.
+Ref<IVariableNameSpace> MakeVariables(int count) {
+  NameSpaceExpander() = ReadReference;
+  const auto name = [](int i) { return u"Variable" + NumberToText(uint32_t(i) * 2654435761u); };
+  const auto variables = New<TVariableNamespace>();
+  for (int i = 0; i < count; ++i) {
+    variables->AddVariable({.Name = name(i), .DefaultValue = i ? u"%" + name(i - 1) + u"%" : u"x"});
+  }
+  return variables;
+}
+
+void ResetVariables(benchmark::State& state) {
+  const auto variables = MakeVariables(int(state.range(0)));
+  for (auto _ : state) {
+    variables->ResetVariables(*New<TVariableAntiRecursion>(), true, false, {}, {});
+  }
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(ResetVariables)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Unit(benchmark::kMillisecond);
+
+void SetVariable(benchmark::State& state) {
+  const auto variables = MakeVariables(1'000);
+  variables->SetMessageChannel(TMessageChannelFactory::CreateChannel());
+  variables->AddVariable({.Name = u"Macro", .DefaultValue = u"%Value%", .IsMacro = true});
+  variables->AddVariable({.Name = u"Value"});
+  for (auto _ : state) variables->SetVariableValue(u"Value", 1);
+}
+BENCHMARK(SetVariable);
+
+void GetVariable(benchmark::State& state) {
+  const auto variables = MakeVariables(1'000);
+  variables->AddVariable({.Name = u"Value", .DefaultValue = u"1"});
+  for (auto _ : state) benchmark::DoNotOptimize(variables->GetVariableValue(u"Value"));
+}
+BENCHMARK(GetVariable);
+
+}  // namespace
+}  // namespace Lumra
