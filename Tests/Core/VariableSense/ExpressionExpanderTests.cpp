@@ -1,0 +1,292 @@
+#include <gtest/gtest.h>
+
+#include "Core/Interfaces/FileSets.h"
+#include "Core/Interfaces/TriggerFiles.h"
+#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/Namespace.h"
+#include "Tests/Core/Interfaces/Fakes.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using enum TVariableType;
+
+class Expander : public testing::Test {
+ protected:
+  Expander() {
+    VariableSense::RegisterTypes();
+    NameSpace->SetName(u"Project");
+    NameSpace->SetNameSpaceScope(TVariableScope::vtProject);
+    Project->Variables = NameSpace;
+    Define(u"Dir", u"C:\\a");
+    Define(u"Out", u"%Dir%\\bin");
+    Define(u"S", u" abcdef ");
+    Define(u"B", u"1");
+    Define(u"my.var", u"dotted");
+    Define(u"ProgramFiles(x86)", u"PF");
+    Define(u"N", u"42", btInteger);
+    Define(u"F", u"2.5", btDouble);
+    Define(u"D", u"2024-05-01 10:20:30", btDateTime);
+    Define(u"PWD", u"s3cret", btPassword);
+  }
+  void Define(const String& name, const String& value, TVariableType type = btString) {
+    NameSpace->AddVariable({.Name = name, .Type = type, .DefaultValue = value});
+  }
+  String Expand(StringView text) {
+    return TExpressionExpander::ExpandExpression(Project.Get(), NameSpace.Get(), text, true);
+  }
+  String ExpandQuietly(StringView text) {
+    return TExpressionExpander::ExpandExpression(Project.Get(), NameSpace.Get(), text, false);
+  }
+
+  const Ref<IVariableNameSpace> NameSpace = New<TVariableNamespace>();
+  const Ref<TFakeProject> Project = New<TFakeProject>();
+};
+
+TEST_F(Expander, ReplacesReferences) {
+  const struct {
+    StringView Text, Expanded;
+  } cases[] = {
+      {u"", u""},
+      {u"no reference", u"no reference"},
+      {u"$(Out)\\x", u"C:\\a\\bin\\x"},
+      {u"%out%", u"C:\\a\\bin"},
+      {u"%!Out%", u"%Dir%\\bin"},
+      {u"100%% of $$(Out)", u"100% of $(Out)"},
+      {u"$$A costs $5", u"$$A costs $5"},
+      {u"%my.var%", u"dotted"},
+      {u"%ProgramFiles(x86)%", u"PF"},
+      {u"$(ProgramFiles(x86))", u"PF"},
+      {u"%Project.B%%N%", u"142"},
+      {u"%S.Trim.ToUpper%|%S.TrimRight%", u"ABCDEF| abcdef"},
+      {u"%S.Trim().SubString(2, 3)%", u"bcd"},
+      {u"%S.Trim.SubString(2,%B%)%", u"b"},
+      {u"%S.SubString['2']%", u" abcdef "},
+      {u"%S.Length%", u"8"},
+      {u"%S.Trim.Length%", u"6"},
+      {u"%S.Contains('cd')%%S.Contains(CD)%", u"TrueFalse"},
+      {u"%F.Round%%F.Floor%%F.Ceil%", u"223"},
+      {u"%D.Year%/%D.Minute%, %D.Format('dd.mm.yy')%", u"2024/20, 01.05.24"},
+      {u"%S.Contains('it\\'s \\\\')%", u"False"},
+      {u"%KW%, %KW.Name%", u"Demo, Demo"},
+  };
+  for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
+}
+
+TEST_F(Expander, TellsWhatIsWrong) {
+  const struct {
+    StringView Text, Error, Quiet;
+  } cases[] = {
+      {u"100% done", u"Variable\\Object \" \" does not exist! [100%\u2038 done]", u"100% done"},
+      {u"100%", u"Empty Variable Reference. [100\u2038%]", u"100%"},
+      {u"%Foo%%B%", u"Variable\\Object \"Foo\" does not exist! [%Foo\u2038%%B%]", u"Foo1"},
+      {u"x %Foo% y %B%", u"Variable\\Object \"Foo\" does not exist! [x %Foo\u2038% y %B%]",
+       u"x Foo%B%"},
+      {u"%B N%", u"Expected . or % but got \" \". [%B\u2038 N%]", u"B%"},
+      {u"%B)%", u"Expected . or % but got \")\". [%B\u2038)%]", u"B%"},
+      {u"%S.Foo%", u"Variable\\Object \"S.Foo\" does not exist! [%S.Foo\u2038%]", u"S.Foo"},
+      {u"%KW.Foo%", u"Property \"Foo\" does not exist! [%KW.\u2038Foo%]", u"Demo%"},
+      {u"%S.Contains('a\\\"b')%",
+       u"Unexpected escape character [\\] [%S.Contains('a\u2038\\\"b')%]", u"True')%"},
+  };
+  for (const auto& [text, error, quiet] : cases) {
+    EXPECT_EQ(MessageOf([&] { Expand(text); }),
+              u"EInvalidExpressionException: [Expression Error]: " + String(error));
+    EXPECT_EQ(ExpandQuietly(text), quiet) << ToUtf8(text);
+  }
+}
+
+TEST_F(Expander, DetectsRecursion) {
+  Define(u"SELF", u"a%SELF%");
+  EXPECT_EQ(MessageOf([&] { Expand(u"%SELF%"); }),
+            u"EInvalidExpressionException: Recursive Variable reference found : SELF");
+  EXPECT_EQ(ExpandQuietly(u"x%SELF%"), u"");
+  const auto guard = New<TVariableAntiRecursion>();
+  TExpressionExpander::ExpandExpression(Project.Get(), NameSpace.Get(), u"%SELF%", *guard, false);
+  EXPECT_TRUE(guard->TryPushVariable(u"project.self"));
+}
+
+TEST_F(Expander, NoTextExhaustsTheStack) {
+  String nested, closing;
+  for (int i = 0; i < 100'000; ++i) nested += u"%S.Contains(";
+  EXPECT_EQ(MessageOf([&] { Expand(nested); }),
+            u"EInvalidExpressionException: Line 1 is nested more than 500 levels deep.");
+  for (int i = 0; i < 10'000; ++i)
+    Define(u"V" + NumberToText(i), u"%V" + NumberToText(i + 1) + u"%");
+  EXPECT_EQ(MessageOf([&] { Expand(u"%V0%"); }),
+            u"EInvalidExpressionException: Variables refer to others more than 200 levels deep.");
+}
+
+TEST_F(Expander, KeepsPasswordsOutOfMessages) {
+  EXPECT_EQ(Expand(u"p=%PWD%"), u"p=s3cret");
+  const auto expandSafely = [&](StringView text) {
+    return TExpressionExpander::SafeExpandExpression(Project.Get(), NameSpace.Get(), text, true);
+  };
+  EXPECT_EQ(expandSafely(u"p=%PWD%, %PWD.ToUpper%"), u"p=*****, ****");
+  Define(u"PWD", u"s3c%ret", btPassword);
+  EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
+            u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "
+            u"not be expanded.");
+}
+
+TEST_F(Expander, TakesDefaultsAndOptions) {
+  NameSpace->SetVariableValue(u"Dir", u"D:");
+  NameSpace->SetVariableValue(u"N", 7);
+  EXPECT_EQ(Expand(u"%Out% %N%"), u"D:\\bin 7");
+  EXPECT_EQ(
+      TExpressionExpander::ExpandExpressionDefault(nullptr, NameSpace.Get(), u"%Out% %N%", true),
+      u"C:\\a\\bin 7");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions(
+                {.IgnorePercentExpressions = true}, nullptr, NameSpace.Get(), u"%B% $(B)", true),
+            u"%B% 1");
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionDefault(nullptr, nullptr, u"", true), u"");
+  EXPECT_EQ(MessageOf([] { TExpressionExpander::ExpandExpression(nullptr, nullptr, u"x", true); }),
+            u"EArgumentException: Need a variable namespace");
+}
+
+TEST_F(Expander, MacrosSeeWhatTheTextSees) {
+  NameSpace->AddVariable(
+      {.Name = u"M", .Type = btString, .DefaultValue = u"<%B%>", .IsMacro = true});
+  const Ref<IVariableNameSpace> local = New<TVariableNamespace>();
+  local->SetName(u"Local");
+  local->SetParentNamespace(NameSpace);
+  local->AddVariable({.Name = u"B", .Type = btString, .DefaultValue = u"local"});
+  EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, local.Get(), u"%M% %Project.B%", true),
+            u"<local> 1");
+  EXPECT_EQ(NameSpace->GetVariableValue(u"M").AsText(), u"<1>");
+}
+
+class TTestFileSet : public TWeakReferencedObject, public virtual IKWFileSet {
+ public:
+  std::vector<String> Files = {u"a.txt", u"b.txt"};
+
+  String Get_Category() const override { return u"FileSetObject"; }
+  String Get_Name() const override { return u"Src"; }
+  void Set_Name(const String&) override {}
+  void Reset() override {}
+  String GetBaseDirectory() const override { return {}; }
+  void SetBaseDirectory(const String&) override {}
+  String GetExpandedBaseDirectory() const override { return {}; }
+  Ref<IKWFileSetPatternList> GetPatternList() const override { return nullptr; }
+  void SetPatternList(const Ref<IKWFileSetPatternList>&) override {}
+  Ref<IKWFileSetPatternList> GetExcludePatternList() const override { return nullptr; }
+  void SetExcludePatternList(const Ref<IKWFileSetPatternList>&) override {}
+  Ref<IKWFileSetFilterList> GetFilterList() const override { return nullptr; }
+  void SetFilterList(const Ref<IKWFileSetFilterList>&) override {}
+  bool GetRecurseHiddenSystem() const override { return false; }
+  void SetRecurseHiddenSystem(bool) override {}
+  TFileSetSorting GetSortBy() const override { return {}; }
+  void SetSortBy(TFileSetSorting) override {}
+  bool GetSortAscending() const override { return false; }
+  void SetSortAscending(bool) override {}
+  TFileSetQuoteType GetOutputQuoting() const override { return TFileSetQuoteType::qtSingle; }
+  void SetOutputQuoting(TFileSetQuoteType) override {}
+  TFileSetSepType GetOutputSeparator() const override { return TFileSetSepType::spComma; }
+  void SetOutputSeparator(TFileSetSepType) override {}
+  void RefreshFileSet(IKWActionInternal*) override {}
+  void Refresh() override {}
+  int GetCount() const override { return int(Files.size()); }
+  String GetFileName(int index) const override { return Files.at(index); }
+  std::vector<String> GetFileList() const override { return Files; }
+  int64_t GetTotalSize() const override { return 0; }
+  String GetFileListAsString() const override { return {}; }
+  String GetFileListAsString(TFileSetQuoteType) const override { return {}; }
+  String GetFileListAsString(TFileSetSepType) const override { return {}; }
+  String GetFileListAsString(StringView) const override { return {}; }
+  String GetFileListAsString(TFileSetQuoteType quoting, TFileSetSepType separator) const override {
+    return ValueNames<TFileSetQuoteType>()[int(quoting)] + u"," +
+           ValueNames<TFileSetSepType>()[int(separator)];
+  }
+  String GetFileListAsString(TFileSetQuoteType, StringView) const override { return {}; }
+  bool HasProperty(StringView) const override { return false; }
+  String GetPropertyAsString(StringView, bool) override { return {}; }
+};
+
+class TTestFileSets : public TWeakReferencedObject,
+                      public virtual IKWFileSetService,
+                      public virtual IKWFileSetList {
+ public:
+  const Ref<IKWFileSet> FileSet = New<TTestFileSet>();
+
+  int GetCount() const override { return 1; }
+  Ref<IKWFileSet> FindFileSetByName(StringView name) const override {
+    return SameText(name, u"Src") ? FileSet : nullptr;
+  }
+  Ref<IKWFileSet> GetFileSet(int) const override { return FileSet; }
+  Ref<IKWFileSetList> GetFileSetList() const override { return const_cast<TTestFileSets*>(this); }
+  Ref<IKWFileSet> GetFileSetByName(StringView name) const override {
+    return FindFileSetByName(name);
+  }
+  Ref<IKWFileSet> GetFileSetByIndex(int) const override { return FileSet; }
+  int GetFileSetIndex(StringView) const override { return 0; }
+};
+
+TEST_F(Expander, ListsFilesOfFileSets) {
+  Project->FileSetAPI = New<TTestFileSets>();
+  const struct {
+    StringView Text, Expanded;
+  } cases[] = {
+      {u"%Src%", u"a.txt\r\nb.txt\r\n"},
+      {u"%src.Count%%Src.IsEmpty%", u"2False"},
+      {u"%Src.AllFiles%", u"qtSingle,spComma"},
+      {u"%Src.AllFiles(double, tab)%", u"qtDouble,spTab"},
+      {u"%Src.File(1)%%Src.File(0, double)%", u"b.txt\"a.txt\""},
+      {u"%Src.File(0).ToUpper%", u"A.TXT"},
+      {u"%Src.AllFiles:quote=double:sep=lf%", u"qtDouble,spLF"},
+      {u"%Src.File1%", u"'b.txt'"},
+  };
+  for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
+
+  const struct {
+    StringView Text, Error;
+  } errors[] = {
+      {u"%Src.File(2)%",
+       u"Invalid FileSet index. The fileset contains [2] items, the requested index [2] is "
+       u"invalid."},
+      {u"%Src.File%",
+       u"No known definition of File takes [0] argument(s). File function is defined as "
+       u"File(fileIndex : integer; quoteChr : TFileSetQuoteType = None)."},
+      {u"%Src.AllFiles(double, pipe)%",
+       u"Invalid FileSet seperator type. AllFiles accepts 'CRLF, CR, LF, Comma, Space, Tab, Colon, "
+       u"SemiColon, or None', the requested seperator type [pipe] is invalid."},
+  };
+  for (const auto& [text, error] : errors) {
+    EXPECT_EQ(MessageOf([&] { Expand(text); }), u"EInvalidExpressionException: " + String(error));
+    EXPECT_EQ(ExpandQuietly(text), u"");
+  }
+}
+
+class TTestTriggerFiles : public TWeakReferencedObject,
+                          public virtual IKWTriggerFiles,
+                          public virtual IKWTriggerFileInfo {
+ public:
+  int GetCount() const override { return 1; }
+  Ref<IKWTriggerFileInfo> GetItem(int) const override {
+    return const_cast<TTestTriggerFiles*>(this);
+  }
+  void Add(const String&, const String&, const String&, const String&, const String&) override {}
+  bool LoadFromFile(const String&) override { return false; }
+  void LoadFromTidewallContext(ITidewallContext&) override {}
+  String GetFileName() const override { return u"main.cpp"; }
+  String GetTriggerName() const override { return {}; }
+  String ToString() const override { return {}; }
+  String GetVersion() const override { return {}; }
+  String GetUserName() const override { return u"joe"; }
+  String GetComment() const override { return {}; }
+  String GetAction() const override { return {}; }
+  String ToXMLString() const override { return {}; }
+};
+
+TEST_F(Expander, NamesTheFilesThatTriggeredTheBuild) {
+  TriggerFiles() = New<TTestTriggerFiles>();
+  EXPECT_EQ(Expand(u"%KWTriggerFiles.Count% %KWTriggerFiles.File(0).UserName%"), u"1 joe");
+  EXPECT_EQ(MessageOf([&] { Expand(u"%KWTriggerFiles.File(1)%"); }),
+            u"EInvalidExpressionException: Invalid File index. The trigger files contains [1] "
+            u"items, the requested index [1] is invalid.");
+  TriggerFiles() = nullptr;
+}
+
+}  // namespace
+}  // namespace Lumra
