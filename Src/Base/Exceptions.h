@@ -36,6 +36,8 @@ struct EArgumentException : Exception {
 struct EListError : Exception {
   using Exception::Exception;
 };
+/// The index, or EListError when a list of the size has no such place.
+size_t CheckIndex(int index, size_t size);
 /// Reading or writing failed.
 struct EStreamError : Exception {
   using Exception::Exception;

@@ -32,8 +32,7 @@ void TStringList::Describe(TDescription<TStringList, TWeakReferencedObject>& inf
 const TClassInfo& TStringList::GetClassInfo() const { return ClassInfoOf<TStringList>(); }
 
 const TStringList::TEntry& TStringList::At(int index) const {
-  if (index >= 0 && index < GetCount()) return FEntries[index];
-  throw EListError(u"List index out of bounds (" + NumberToText(index) + u")");
+  return FEntries[CheckIndex(index, FEntries.size())];
 }
 
 static void RefuseSorted(bool isSorted) {
