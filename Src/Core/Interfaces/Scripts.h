@@ -72,4 +72,37 @@ class IKWProjectGlobalScript : public virtual IInterface {
   virtual void SetScript(const TScriptProperty& script) = 0;
 };
 
+enum class TKWScriptType { stFunction, stProcedure, stStandalone };
+enum class TKWEventParamType {
+  ptIn,
+  ptInOut,  // the script may change it
+};
+
+class IKWUserActionScriptParamDef : public virtual IInterface {
+ public:
+  virtual String GetName() const = 0;
+  virtual TKWEventParamType GetParamType() const = 0;
+  /// While a script runs; never stored.
+  virtual Variant GetValue() const = 0;
+  virtual void SetValue(const Variant& value) = 0;
+};
+
+class IKWUserActionScriptParamsDef : public virtual IInterface {
+ public:
+  virtual int GetCount() const = 0;
+  /// None when there is none.
+  virtual Ref<IKWUserActionScriptParamDef> GetParam(int index) const = 0;
+};
+
+/// A script in the definition of a user-defined action: what happens in its events, or what they
+/// have in common.
+class IKWUserScriptDef : public virtual IInterface {
+ public:
+  virtual String GetName() const = 0;
+  /// Without the lines that make a procedure or function of it.
+  virtual String GetScript() const = 0;
+  virtual TKWScriptType GetScriptType() const = 0;
+  virtual Ref<IKWUserActionScriptParamsDef> GetParams() const = 0;
+};
+
 }  // namespace Lumra

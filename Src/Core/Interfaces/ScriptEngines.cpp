@@ -1,0 +1,40 @@
+#include "Core/Interfaces/ScriptEngines.h"
+
+#include "Base/Format.h"
+
+namespace Lumra {
+
+static String GenerateParameterString(const std::vector<String>& params) {
+  String names;
+  for (const StringView param : params) {
+    if (!names.empty()) names += u", ";
+    names += param.substr(0, param.find(u'='));
+  }
+  return names;
+}
+
+String TScriptEngineClass::GetScriptHeader(const String& procName,
+                                           const IKWActionScriptParams& params,
+                                           bool disguiseVarParams) const {
+  std::vector<String> names;
+  for (int i = 0; i < params.GetCount(); ++i) {
+    const auto param = params.GetParam(i);
+    const bool isDisguised =
+        disguiseVarParams && !PassesByReference && param->GetParamType() == TScriptParamType::ptVar;
+    names.push_back(param->GetName() + (isDisguised ? u"_" : u""));
+  }
+  return GetActionDefScriptProcHeader(procName, {}, names);
+}
+
+String TScriptEngineClass::GetActionDefScriptProcHeader(const String& procName,
+                                                        const String& methodPrefix,
+                                                        const std::vector<String>& params) const {
+  return Format(ProcedureHeader, methodPrefix, procName, GenerateParameterString(params));
+}
+
+String TScriptEngineClass::GetActionDefScriptFunctionHeader(
+    const String& procName, const String& methodPrefix, const std::vector<String>& params) const {
+  return Format(FunctionHeader, methodPrefix, procName, GenerateParameterString(params));
+}
+
+}  // namespace Lumra
