@@ -53,6 +53,12 @@ class IKWOptionsWriter : public virtual IKWOptionStore {
   virtual String GetFilename() const = 0;
 };
 
+/// The options on one page.
+class IKWOptionsObject : public virtual IInterface {
+ public:
+  virtual String GetOptionsName() const = 0;
+};
+
 Ref<IKWOptionsReader> NewOptionsReader(TKWOptionType type);
 Ref<IKWOptionsWriter> NewOptionsWriter(TKWOptionType type);
 
