@@ -289,4 +289,18 @@ class IKWAction : public virtual ISerializable,
   virtual bool SaveDynamicProperties() = 0;
 };
 
+/// The top of the tree of a target. It does nothing itself.
+class IRootAction : public virtual IKWAction {
+ public:
+  /// Where all actions below find variables. The target keeps it.
+  virtual void SetVariableNameSpace(const Ref<IVariableNameSpace>& variables) = 0;
+};
+
+/// An action that a package defines.
+class IKWCustomUserAction : public virtual IInterface {
+ public:
+  /// Takes over what has changed in the package since.
+  virtual void ReloadFromActionDef() = 0;
+};
+
 }  // namespace Lumra

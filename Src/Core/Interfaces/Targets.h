@@ -103,7 +103,7 @@ class ITarget : public virtual ISerializable {
 };
 
 /// The targets of a project in order, "Default" first.
-class ITargetCollection : public virtual IInterface {
+class ITargetCollection : public virtual ISerializable {
  public:
   virtual int GetCount() const = 0;
   virtual Ref<ITarget> GetListByIndex(int index) const = 0;
