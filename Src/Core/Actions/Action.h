@@ -1,0 +1,402 @@
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "Core/Interfaces/Actions.h"
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+class IKWActionValidationError;
+class TEvent;
+
+/// Fails an action from within. The message is logged.
+struct EFailAction : Exception {
+  using Exception::Exception;
+};
+
+/// Keeps something from run to run: loops, try blocks. It is forgotten where a new run, or a new
+/// pass of a loop around the action, begins.
+class IKWActionNeedsRuntimeReset : public virtual IInterface {
+ public:
+  virtual void Reset() = 0;
+};
+
+/// Where GetNextActionSource can lead.
+enum class TKWNextAction {
+  naNone,  // the target ends
+  naFirstChild,
+  naSelf,
+  naDelegateToParent,  // what comes after this action
+  naParentNextSibling
+};
+enum class TKWNextActionSourceState { nsBeforeChildren, nsAfterChildren };
+
+/// The base of all actions. A new one describes its properties, says in GetFormattedDescription
+/// what they make it do, and does it in Execute; the rest is there for those that need it.
+///
+/// The runner uses an action on one thread. Meanwhile others may log for it, such as the readers of
+/// a program's output, and stop or terminate it.
+class TKWAction : public TSerializableObject, public virtual IKWAction {
+ public:
+  static void Describe(TDescription<TKWAction, TSerializableObject>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWAction>(); }
+  TKWAction();
+  ~TKWAction() override;
+
+  // As part of a project.
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
+  void Loaded() override;
+  String GetObjectID() const override;
+  void SetObjectID(const String& id) override;
+  void ResetID() override;
+  void RestoreID() override;
+  void ResetAllIDs() override;
+
+  // What it is.
+  TKWActionType GetActionType() const override;
+  String GetActionTypeID() const override;
+  void SetActionTypeID(const String& id) override;
+  String InternalGetActionName() const override;
+  virtual String GetActionPackage() const;
+  int GetImageIndex() const override;
+  void SetimageIndex(int index) override;
+  String GetQuickHelpFilename() const override;
+  int GetHelpTopicID() const override;
+  bool GetCanHaveScripts() const override;
+  bool GetCanIgnoreFailure() const override;
+  bool GetCanTimeout() const override;
+  bool GetIsErrorFatal() const override;
+
+  // Who it is.
+  String GetInstanceID() const override;
+  String GetOriginalActionID() const override;
+  String GetParentActionID() const override;
+  String GetParentInstanceID() const override;
+  String GetEffectiveLockID() const override;
+
+  // The tree.
+  Ref<IKWAction> GetParent() const override;
+  void SetParent(const Ref<IKWAction>& parent) override;
+  void InternalSetParent(const Ref<IKWAction>& parent) override;
+  void ParentChanged() override;
+  int GetChildActionCount() const override;
+  bool GetHasChildActions() const override;
+  Ref<IKWAction> GetChildAction(int index) const override;
+  int GetChildActionIndexOf(const IKWAction& child) const override;
+  void AddChildAction(const Ref<IKWAction>& child) override;
+  void RemoveChildAction(const IKWAction& child) override;
+  void RemoveChildren() override;
+  void MoveChildBefore(const IKWAction& child, const IKWAction& reference) override;
+  void MoveChildAfter(const IKWAction& child, const IKWAction& reference) override;
+  Ref<IKWAction> GetNextSibling() const override;
+  Ref<IKWAction> GetPrevSibling() const override;
+  bool GetIsRootAction() const override;
+  bool IsChildAction(const IKWAction& action) const override;
+  bool IsUnder(const IKWAction& ancestor) const override;
+  Ref<IKWAction> GetActionByOriginalID(StringView id) const override;
+  bool CanMoveTo(const IKWAction& parent) const override;
+  bool CanRunUnderAsync() const override;
+  bool IsUnderAsync() const override;
+  bool IsActionOrKidsBannedUnderAsync() const override;
+  Ref<IKWAction> CloneAction(bool withChildren, const Ref<ISerializable>& root,
+                             bool resetIDs) override;
+  void Inject(const Ref<IKWAction>& original) override;
+  void BeforeDeletion() override;
+  void Clear() override;
+
+  // Settings.
+  String GetDescription() const override;
+  void SetDescription(const String& description) override;
+  String GetActionComment() const override;
+  void SetActionComment(const String& comment) override;
+  uint32_t GetActionTextColor() const override;
+  void SetActionTextColor(uint32_t color) override;
+  bool GetEnabled() const override;
+  void SetEnabled(bool isEnabled) override;
+  bool GetFiltered() const override;
+  void SetFiltered(bool isFiltered) override;
+  bool GetLocked() const override;
+  void SetLocked(bool isLocked) override;
+  bool GetNodeCollapsed() const override;
+  void SetNodeCollapsed(bool isCollapsed) override;
+  bool GetIgnoreFailure() const override;
+  void SetIgnoreFailure(bool ignoresFailure) override;
+  String GetActionLogTitle() const override;
+  void SetActionLogTitle(const String& title) override;
+  bool GetExpandActionLogTitle() const override;
+  void SetExpandActionLogTitle(bool expandsTitle) override;
+  bool GetLogActionProperties() const override;
+  void SetLogActionProperties(bool logs) override;
+  bool GetHideActionFromLog() const override;
+  void SetHideActionFromLog(bool isHidden) override;
+  bool GetSuppressStatusMessages() const override;
+  void SetSuppressStatusMessages(bool suppressed) override;
+  TVariableName GetLogToVariable() const override;
+  void SetLogToVariable(const TVariableName& name) override;
+  uint32_t GetPauseInterval() const override;
+  void SetPauseInterval(uint32_t interval) override;
+  uint32_t GetRetryPauseInterval() const override;
+  void SetRtryPauseInterval(uint32_t interval) override;
+  uint32_t GetMaxRetryAttempts() const override;
+  void SetMaxRetryAttempts(uint32_t attempts) override;
+
+  // Scripts.
+  int GetScriptCount() const override;
+  Ref<IKWActionScript> GetScript(int index) const override;
+  Ref<IKWActionScript> GetScriptByName(StringView name) const override;
+  Ref<IKWActionScript> GetCondition() const override;
+  void SetDefaultScriptLang(const String& language) override;
+  bool ActionHasCondition() const override;
+  bool ActionHasScript() const override;
+
+  // The breakpoint.
+  Ref<IActionBreakPoint> GetBreakPoint() const override;
+  void CreateBreakPoint() override;
+  void AssignBreakPoint(const Ref<IActionBreakPoint>& breakPoint) override;
+  void CloneBreakPoint(const IActionBreakPoint& breakPoint) override;
+  void ClearBreakPoint() override;
+
+  // The run.
+  void StartAction(const Ref<IKWActionContext>& context) override;
+  bool DoExecute() override;
+  void EndAction(bool result) override;
+  Ref<IKWActionContext> GetActionContext() const override;
+  bool GetIsRunable() const override;
+  Ref<IKWAction> GetFirstExcutableChildAction() const override;
+  Ref<IKWAction> GetNextAction(IKWAction& action) override;
+  Ref<IKWAction> GetNextAction(const Ref<IKWActionContext>& context, IKWAction& action) override;
+  TKWActionStatus GetActionStatus() const override;
+  void SetActionStatus(TKWActionStatus status) override;
+  String GetStatusText() const override;
+  int GetRunCount() const override;
+  void SetRunCount(int count) override;
+  uint32_t GetRetryCount() const override;
+  void SetRetryCount(uint32_t count) override;
+  bool GetTimedOut() const override;
+  String GetErrors() const override;
+  int GetErrorCount() const { return FErrorCount; }
+  String GetErrorActionDescription() override;
+  bool GetHasChildErrors() const override;
+  void ResetBuildStatus() override;
+  void ResetChildrenAtRuntime(bool resetsSelf) override;
+
+  // Calls from other threads while it runs.
+  void StopSignalled() override;
+  bool IsStopSignalled() const override;
+  bool GetCanTerminate() const override;
+  void SetCanTerminate(bool canTerminate) override;
+  std::function<void()> GetCanTerminateChanged() const override;
+  void SetCanTerminateChanged(const std::function<void()>& handler) override;
+  void TerminateAction() override;
+  bool GetTerminated() const { return FTerminated; }
+  bool GetIsPausingAfterRun() const override;
+  bool CanSkipPause() const override;
+  void SkipPause() override;
+
+  // The log.
+  void SendMessage(const String& text, TStatusTag tag) override;
+  void SendProgress(const String& status, int progress) override;
+  void SendMetricInt(const String& category, const String& name, int value,
+                     bool isSingleton) override;
+  void SendMetricString(const String& category, const String& name, const String& value,
+                        bool isSingleton) override;
+  void SetLogTitle(const String& title) override;
+  void StartMessageGroup(const String& name, TMessageGroupType type, TStatusTag tag) override;
+  void EndMessageGroup() override;
+  void EndMessageGroup(TStatusTag tag) override;
+  bool IsHiddenFromLog() const override;
+  std::vector<Ref<IKWActionOutputMonitor>> GetOutputMonitors() const override;
+  void AddOutputMonitor(const Ref<IKWActionOutputMonitor>& monitor);
+  void SuspendMonitoring() override;
+  void ResumeMonitoring() override;
+
+  // Variables.
+  Ref<IVariableNameSpace> GetVariableNameSpace() const override;
+  Variant GetVariableValue(StringView name) const override;
+  bool IsVariableDefined(StringView name) const override;
+  String GetVariableAsString(StringView name) const override;
+  String GetVariableDefaultValue(StringView name) const override;
+  void SetVariable(const String& name, const Variant& value) override;
+  bool ActionHasVariables() const override;
+  std::vector<String> GetDefinedVariables() const override;
+  void ResetLocalVariables() override;
+  void ResetLocalVariblesForDesignTime() override;
+  std::vector<String> GetVariablesList(bool isEditable, TVariableScopes scopes,
+                                       TVariableTypes types) const override;
+  std::vector<String> GetVariablesNameDefaultValuePairs() const override;
+  String ExpandString(StringView text, bool raiseExceptions) override;
+  String ExpandStringWithDefaultValues(StringView text, bool raiseExceptions) override;
+  String SafeExpandExpression(StringView text, bool raiseExceptions) override;
+  std::optional<String> TryExpandExpression(const String& property, StringView text,
+                                            bool errorIfEmpty) override;
+
+  // The project.
+  Ref<IKWProject> GetProject() const override;
+  Ref<IProjectObjectService> GetProjectObjectService() const override;
+  Ref<IPropertySetService> GetPropertySetService() const override;
+  Ref<IFileSetService> GetFileSetService() const override;
+  int GetPropSetID(StringView name) const override;
+  Variant GetPropSetValue(StringView name, int id) const override;
+  int GetFileSetID(StringView name) const override;
+  Variant GetFileSetValue(StringView name, int id) const override;
+  // With the cipher of the project. An empty key is that of all stored secrets.
+  String EncryptString(const String& text, const String& key) const;
+  String DecryptString(const String& cipherText, const String& key) const;
+
+  bool InternalValidate(const Ref<IKWApplicationInstance>& application,
+                        IKWActionValidateErrorList& errors, bool withChildren) override;
+
+  // For editors.
+  std::vector<String> GetHiddenProperties() const override;
+  std::vector<String> GetReadOnlyProperties() const override;
+  std::vector<String> GetNonSearchProperties() const override;
+  std::vector<String> GetPropertyAlias() const override;
+  std::vector<String> GetPropertyHelp() const override;
+  String GetDefaultPropertyName() const override;
+  bool ShowInCodeComplete(const TPropertyInfo& property) const override;
+  void Updated() override;
+
+  // Values kept from run to run.
+  void RegisterDynamicProperty(const String& name);
+  void UnRegisterDynamicProperty(StringView name);
+  void LoadDynamicProperties() override;
+  bool SaveDynamicProperties() override;
+
+ protected:
+  void Create() override;
+  void BeforeDestruction() override;
+
+  /// The work. False is a failure, and so is whatever it throws.
+  virtual bool Execute();
+  // Around each attempt.
+  virtual void BeforeActionExecute() {}
+  virtual void AfterExecute(bool) {}
+  /// What the settings make the action do, in a few words.
+  virtual String GetFormattedDescription() const;
+  /// Adds each problem, and tells whether the action can run all the same.
+  virtual bool Validate(IKWActionValidationError&) { return true; }
+  /// Only while it validates.
+  const Ref<IKWApplicationInstance>& GetAppInstance() const { return FAppInstance; }
+  /// May change the way that the run takes from here.
+  virtual void GetNextActionSource(TKWNextActionSourceState, TKWNextAction&) {}
+  virtual void HandleParentChanged() {}
+  virtual String GetObjectLockID() const { return {}; }
+  virtual bool IsComment() const { return false; }
+  virtual bool CanImpersonateUser() const { return false; }
+  /// At design time no exception may leave it.
+  virtual void ResetLocalVariablesEx(bool raiseExceptions);
+  /// Variables that only this action has.
+  virtual std::optional<Variant> GetLocalVariableValue(StringView) const { return std::nullopt; }
+  /// References of its own kind are replaced before all others.
+  virtual String ActionExpandExpression(StringView text) const { return String(text); }
+
+  /// Adds the scripts that all actions have. Call the inherited one first.
+  virtual void AddActionScripts();
+  /// There is one of each name.
+  IKWActionScript& AddScript(const String& name);
+  /// Declares the parameters of the action's own scripts.
+  virtual void InitialiseScriptParams(IKWActionScript&) {}
+  void ClearScripts();
+  bool ExecuteScript(StringView name, Variant& result);
+
+  /// Ends early when the action is stopped or terminated.
+  void Sleep(uint32_t milliseconds);
+  /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
+  TEvent& GetTerminateEvent();
+  void SetProjectModified();
+  bool GetIsInteractive() const;
+  void Synchronize(const std::function<void()>& method);
+  TVariableExpanderFunc GetExpander();
+
+ private:
+  struct TStatusScript;
+  using TScriptValues = std::vector<std::pair<StringView, Variant>>;
+
+  bool ExpandTitle();
+  void LogProperties();
+  bool ExecuteWithRetries();
+  bool InternalExecute();
+  bool MustRetry();
+  bool StoreLog();
+  void FinishExecution(bool& result);
+  void Pause(bool& result);
+  void ResetMonitors();
+  Ref<IKWAction> GetNextOfParent();
+  Ref<IKWAction> GetNextRunable(int index) const;
+  Ref<IKWAction> Follow(TKWNextAction step);
+
+  bool MonitorActionOutput(String& text, TStatusTag& tag);
+  void RunStatusScript(const String& text, TStatusTag tag);
+  void Send(const String& text, TStatusTag tag);
+  void EndGroup(std::optional<TStatusTag> given);
+
+  /// With the action itself, and the values, as parameters.
+  void RunScript(IKWActionScript& script, const TScriptValues& values);
+  void AddChildScript(const Ref<IKWActionScript>& script);
+  void DeclareParams(IKWActionScript& script);
+
+  void MoveChild(const IKWAction& child, const IKWAction& reference, int offset);
+  bool HasOwnDescription() const;
+  bool HasOwnLogTitle() const;
+  void IgnoreDescription(const String&) {}
+  String GetActionDescription() const { return GetFormattedDescription(); }
+  Variant SendMessageFromScript(TArguments arguments);
+  Variant ExpandExpressionFromScript(TArguments arguments);
+  String EncryptForScript(const String& text) const { return EncryptString(text, {}); }
+  String DecryptForScript(const String& text) const { return DecryptString(text, {}); }
+  void Echo(const String& text) { LogInfo(text); }
+
+  String FOriginalActionID, FActionTypeID;
+  String FDescription, FActionLogTitle, FActionComment;
+  TVariableName FLogToVariable;
+  std::optional<int> FImageIndex;
+  uint32_t FActionTextColor = 0, FPauseInterval = 0;
+  uint32_t FMaxRetryAttempts = 0, FRetryPauseInterval = 1000;
+  bool FEnabled = true, FFiltered = false, FLocked = false, FNodeCollapsed = false;
+  bool FIgnoreFailure = false, FExpandActionLogTitle = true, FLogActionProperties = false;
+  bool FHideActionFromLog = false, FSuppressStatusMessages = false;
+  // For descendants that run programs.
+  bool FImpersonateUser = false, FImpersonateUseNetCredOnly = false;
+  bool FExpandImpersonationToken = false, FRequireWindowStation = false;
+  String FImpersonateUserName, FImpersonateToken;
+
+  TWeakReference<IKWAction> FParent;
+  std::vector<Ref<IKWAction>> FChildren;
+  std::vector<Ref<IKWActionScript>> FScripts;
+  std::vector<Ref<IKWActionOutputMonitor>> FOutputMonitors;
+  std::vector<String> FDynamicProperties;
+  Ref<IActionBreakPoint> FBreakPoint;
+  Ref<IKWAction> FLinkedAction;
+  Ref<IKWApplicationInstance> FAppInstance;
+
+  // The run. What other threads use is atomic or under the lock, which nobody holds while a record
+  // is posted or a script runs.
+  mutable std::mutex FLock;
+  std::condition_variable FWakeUp;
+  Ref<IKWActionContext> FContext;
+  std::unique_ptr<TEvent> FTerminateEvent;
+  std::function<void()> FCanTerminateChanged;
+  String FErrors;
+  std::optional<String> FLog;              // for the variable, while it is collected
+  std::vector<TStatusTag> FMessageGroups;  // the most severe tag seen in each open one
+  std::shared_ptr<TStatusScript> FStatusScript;
+  std::atomic<TKWActionStatus> FActionStatus = TKWActionStatus::bsReady;
+  std::atomic<int> FRunCount = 0, FErrorCount = 0, FMonitoringSuspended = 0;
+  std::atomic<uint32_t> FRetryCount = 0;
+  std::atomic<int> FLastProgress = NoProgress;
+  std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false;
+  std::atomic<bool> FIsPausing = false;
+
+  static constexpr int NoProgress = 254;
+};
+
+namespace Actions {
+void RegisterTypes();
+}
+
+}  // namespace Lumra

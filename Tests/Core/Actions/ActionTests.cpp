@@ -1,0 +1,276 @@
+#include <gmock/gmock.h>
+
+#include <chrono>
+
+#include "Base/Threads.h"
+#include "Core/Actions/Action.h"
+#include "Core/Actions/ActionScript.h"
+#include "Core/Actions/Root.h"
+#include "Core/Actions/ValidateErrorList.h"
+#include "Core/Interfaces/Validation.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/Namespace.h"
+#include "Tests/Core/Actions/FakeContext.h"
+#include "Tests/Core/Interfaces/Fakes.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using enum TKWActionStatus;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+/// Does what a test wants.
+class TTestAction : public TKWAction {
+ public:
+  static void Describe(TDescription<TTestAction, TKWAction>& info) {
+    info.SerializeName = u"action.test";
+    info.Published(u"Secret", &TTestAction::Secret).EncryptedWith = u"";
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTestAction>(); }
+
+  std::function<bool(TTestAction&)> Work = [](TTestAction&) { return true; };
+  bool IsValid = true;
+  String Secret;
+
+  using TKWAction::GetTerminateEvent;
+  using TKWAction::Sleep;
+
+ protected:
+  bool Execute() override { return Work(*this); }
+  String GetFormattedDescription() const override { return u"Test it"; }
+  bool Validate(IKWActionValidationError& error) override {
+    if (!IsValid) error.AddError(u"Secret", u"is missing");
+    return IsValid;
+  }
+};
+
+class Action : public testing::Test {
+ protected:
+  Action() {
+    static const bool isDone =
+        (Serialization::RegisterTypes(), Actions::RegisterTypes(),
+         TSerializationRegistry::RegisterClasses<TTestAction, TBuildScript>(),
+         VariableSense::RegisterTypes(), true);
+    static_cast<void>(isDone);
+    Project->Variables = Variables;
+    for (const char16_t* name : {u"OUT", u"S"}) {
+      Variables->AddVariable({.Name = name, .Type = TVariableType::btString});
+    }
+    Root->SetRootObject(Project);
+    Test->SetRootObject(Project);
+    Test->SetParent(Root);
+  }
+  bool Run(TTestAction& action) {
+    action.StartAction(Context);
+    const bool result = action.DoExecute();
+    action.EndAction(result);
+    return result;
+  }
+
+  class TProject : public TFakeProjectOn<TSerializableObject> {};
+
+  const Ref<IVariableNameSpace> Variables = New<TVariableNamespace>();
+  const Ref<TProject> Project = New<TProject>();
+  const Ref<TFakeContext> Context = New<TFakeContext>();
+  const Ref<TRootAction> Root = New<TRootAction>();
+  const Ref<TTestAction> Test = New<TTestAction>();
+};
+
+TEST_F(Action, TellsHowItEnded) {
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_EQ(Test->GetStatusText(), u"Completed x 2");
+  EXPECT_THAT(Context->GetLog(), IsEmpty());
+
+  Test->Work = [](TTestAction&) -> bool { throw EFailAction(u"boom"); };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Test->GetActionStatus(), bsError);
+  Test->SetIgnoreFailure(true);
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Test->GetActionStatus(), bsErrorIgnored);
+  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: boom", u"Error: boom"));
+  EXPECT_EQ(Test->GetErrorCount(), 2);
+
+  Test->Work = [](TTestAction&) -> bool { return Ref<IKWAction>()->GetEnabled(); };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Test->GetActionStatus(), bsError);
+  EXPECT_EQ(Context->GetLog()[2], u"Error: An Unhandled Exception occured in Action : Test it");
+  Test->ResetBuildStatus();
+  EXPECT_EQ(Test->GetStatusText(), u"");
+  EXPECT_EQ(MessageOf([&] { Test->DoExecute(); }), u"Exception: FContext is nil in DoExecute");
+}
+
+TEST_F(Action, RetriesAsOftenAsItMay) {
+  int runs = 0;
+  Test->Work = [&](TTestAction&) { return ++runs, false; };
+  Test->SetMaxRetryAttempts(2);
+  Test->SetRtryPauseInterval(1);
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(runs, 3);
+  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Warning: Retrying action (1 of 2)...",
+                                             u"Warning: Retrying action (2 of 2)..."));
+
+  Test->GetScriptByName(u"OnRetry")->SetScript(u"AllowRetry = CurrentRetry < 2");
+  Context->OnScript = [](IKWAction& action, StringView name) {
+    const auto params = action.GetScriptByName(name)->GetParams();
+    const bool allows = params->GetParamByName(u"CurrentRetry")->GetValue().AsInteger() < 2;
+    params->GetParamByName(u"AllowRetry")->SetValue(allows);
+    return true;
+  };
+  runs = 0;
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(runs, 2);
+}
+
+TEST_F(Action, StopsWhereverItIs) {
+  using namespace std::chrono;
+  const auto start = steady_clock::now();
+  const auto interrupt = [&](void (TKWAction::*call)()) {
+    TThread host(u"Host", [&, call] {
+      while (!Test->GetIsPausingAfterRun() && Test->GetActionStatus() != bsRunning) continue;
+      (*Test.*call)();
+    });
+    return Run(*Test);
+  };
+  Test->Work = [](TTestAction& action) {
+    action.Sleep(60'000);
+    return true;
+  };
+  EXPECT_FALSE(interrupt(&TKWAction::StopSignalled));
+  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: Stop signalled."));
+
+  Test->Work = [](TTestAction& action) { return action.GetTerminateEvent().Wait(60'000); };
+  EXPECT_TRUE(interrupt(&TKWAction::TerminateAction));
+
+  Test->Work = [](TTestAction&) { return true; };
+  Test->SetPauseInterval(60'000);
+  TThread host(u"Host", [&] {
+    while (!Test->CanSkipPause()) continue;
+    Test->SkipPause();
+  });
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_LT(steady_clock::now() - start, 10s);
+  Test->SetPauseInterval(20'000'000);
+  EXPECT_EQ(Test->GetPauseInterval(), 18'000'000u);
+}
+
+TEST_F(Action, ReportsThroughItsSettings) {
+  Test->Secret = u"s3cret";
+  Test->SetLogActionProperties(true);
+  Test->SetActionComment(String(60, u'x'));
+  Test->SetLogToVariable(u"OUT");
+  Test->Work = [](TTestAction& action) {
+    action.StartMessageGroup(u"Group", TMessageGroupType::gtOther, TStatusTag::Information);
+    action.LogWarning(u"careful");
+    action.EndMessageGroup();
+    return true;
+  };
+  EXPECT_TRUE(Run(*Test));
+  const auto log = Context->GetLog();
+  EXPECT_EQ(log.front(), u"[ Action Properties");
+  EXPECT_THAT(log, testing::Contains(u"Information: ActionComment = " + String(50, u'x') + u"..."));
+  EXPECT_THAT(log, testing::Contains(u"Information: Secret = *****"));
+  EXPECT_THAT(std::vector(log.end() - 4, log.end()),
+              ElementsAre(u"] Information", u"[ Group", u"Warning: careful", u"] Warning"));
+  EXPECT_TRUE(Variables->GetVariableValue(u"OUT").AsText().ends_with(u"\r\ncareful\r\n"));
+
+  Test->SetLogActionProperties(false);
+  Test->SetSuppressStatusMessages(true);
+  Test->Work = [](TTestAction& action) { return action.LogError(u"unseen"), false; };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Test->GetErrors(), u"unseen");
+  EXPECT_EQ(Context->GetLog().size(), log.size());
+}
+
+TEST_F(Action, ScriptChangesMessages) {
+  Test->GetScriptByName(u"OnStatusMessage")->SetScript(u"…");
+  Context->OnScript = [](IKWAction& action, StringView name) {
+    const auto params = action.GetScriptByName(name)->GetParams();
+    const auto object =
+        DispatchFor(params->GetParamByName(u"StatusMessage")->GetValue().AsObject());
+    Variant text = u"changed";
+    object->Invoke(object->GetIDOfName(u"MessageText"), TInvokeKind::Put, {&text, 1});
+    action.LogInfo(u"from the script");
+    return true;
+  };
+  Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_THAT(Context->GetLog(),
+              ElementsAre(u"Information: from the script", u"Information: changed"));
+}
+
+TEST_F(Action, SeveralThreadsLogForIt) {
+  Test->Work = [](TTestAction& action) {
+    const auto log = [&] {
+      for (int i = 0; i < 200; ++i) {
+        action.StartMessageGroup(u"Group", TMessageGroupType::gtOther, TStatusTag::Information);
+        action.LogError(u"line");
+        action.EndMessageGroup();
+      }
+    };
+    TThread a(u"A", log), b(u"B", log);
+    return true;
+  };
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_EQ(Test->GetErrorCount(), 400);
+  EXPECT_EQ(Context->GetLog().size(), 1200u);
+}
+
+TEST_F(Action, FindsItsWayThroughTheTree) {
+  const auto group = New<TTestAction>(), first = New<TTestAction>(), last = New<TTestAction>();
+  group->SetParent(Root);
+  first->SetParent(group);
+  last->SetParent(group);
+  EXPECT_EQ(Root->GetNextAction(*Root), Test);
+  EXPECT_EQ(Test->GetNextAction(*Test), group);
+  EXPECT_EQ(group->GetNextAction(*group), first);
+  first->SetEnabled(false);
+  EXPECT_EQ(group->GetNextAction(*group), last);
+  EXPECT_FALSE(last->GetNextAction(*last));
+  group->SetActionStatus(bsSkipped);
+  EXPECT_FALSE(group->GetNextAction(*group));
+  EXPECT_TRUE(first->IsUnder(*Root));
+  EXPECT_EQ(first->GetNextSibling(), last);
+  EXPECT_FALSE(first->GetPrevSibling());
+  group->MoveChildAfter(*first, *last);
+  EXPECT_EQ(last->GetNextSibling(), first);
+  EXPECT_EQ(group->GetParentActionID(), u"");
+  EXPECT_EQ(first->GetParentActionID(), group->GetObjectID());
+}
+
+TEST_F(Action, CopiesKeepWhatTheyCameFrom) {
+  const auto child = New<TTestAction>();
+  child->SetParent(Test);
+  child->CreateBreakPoint();
+  Test->SetDescription(u"Mine");
+  Test->GetCondition()->SetScript(u"true");
+  const auto copy = Test->CloneAction(true, nullptr, true);
+  EXPECT_EQ(copy->GetOriginalActionID(), Test->GetObjectID());
+  EXPECT_NE(copy->GetObjectID(), Test->GetObjectID());
+  EXPECT_EQ(copy->GetDescription(), u"Mine");
+  EXPECT_TRUE(copy->ActionHasCondition());
+  EXPECT_EQ(copy->GetChildAction(0)->GetBreakPoint()->GetActionID(),
+            copy->GetChildAction(0)->GetObjectID());
+  copy->RestoreID();
+  EXPECT_EQ(copy->GetChildAction(0)->GetObjectID(), child->GetObjectID());
+  EXPECT_FALSE(Test->CloneAction(false, nullptr, false)->GetHasChildActions());
+}
+
+TEST_F(Action, ValidationKeepsOnlyWhatIsWrong) {
+  const auto child = New<TTestAction>(), disabled = New<TTestAction>();
+  child->SetParent(Test);
+  disabled->SetParent(Test);
+  disabled->SetEnabled(false);
+  child->IsValid = disabled->IsValid = false;
+  const auto errors = New<TKWActionValidateErrorList>();
+  EXPECT_FALSE(Root->InternalValidate(nullptr, *errors, true));
+  ASSERT_EQ(errors->GetErrorCount(), 1);
+  EXPECT_EQ(errors->GetValidationErrors(0)->GetActionID(), child->GetObjectID());
+  EXPECT_THAT(errors->GetValidationErrors(0)->GetErrors(), ElementsAre(u"Secret=is missing"));
+}
+
+}  // namespace
+}  // namespace Lumra
