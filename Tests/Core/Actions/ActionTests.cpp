@@ -140,7 +140,7 @@ TEST_F(Action, StopsWhereverItIs) {
     return true;
   };
   EXPECT_FALSE(interrupt(&TKWAction::StopSignalled));
-  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: Stop signalled."));
+  EXPECT_EQ(Test->GetActionStatus(), bsError);
 
   Test->Work = [](TTestAction& action) { return action.GetTerminateEvent().Wait(60'000); };
   EXPECT_TRUE(interrupt(&TKWAction::TerminateAction));
