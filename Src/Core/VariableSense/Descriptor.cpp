@@ -41,6 +41,9 @@ template <int TDateTimeFields::*Field> Variant DatePart(const Variant& value, TA
 constexpr auto Property = TValueDescriptor::Property;
 constexpr auto Function = TValueDescriptor::Function;
 
+/// Texts may use it, but nobody is told of it.
+constexpr StringView Unlisted = u"dummy";
+
 constexpr TValueMember Members[] = {
     {u"string", u"Length", u"integer", Property,
      [](const Variant& value, TArgumentTexts) -> Variant {
@@ -60,6 +63,11 @@ constexpr TValueMember Members[] = {
     {u"string", u"Contains", u"boolean", Function,
      [](const Variant& value, TArgumentTexts arguments) -> Variant {
        return arguments.size() == 1 && value.AsText().find(arguments[0]) != String::npos;
+     }},
+    {u"string", Unlisted, u"string", Function,
+     [](const Variant& value, TArgumentTexts arguments) -> Variant {
+       const String text = value.AsText();
+       return text.empty() || arguments.empty() ? text : text + arguments[0];
      }},
     // A half goes to the even neighbour.
     {u"float", u"Round", u"integer", Function,
@@ -105,7 +113,7 @@ Ref<IDescriptor> FindValueMember(StringView typeName, StringView name,
 std::vector<String> ListValueMembers(StringView typeName) {
   std::vector<String> names;
   for (const TValueMember& member : Members) {
-    if (member.Owner == typeName) names.emplace_back(member.Name);
+    if (member.Owner == typeName && member.Name != Unlisted) names.emplace_back(member.Name);
   }
   return names;
 }

@@ -290,8 +290,10 @@ bool TVariableSenseParser::MatchFunctionExpressionParameters(TVariableSenseNode&
                                                              TKind closing) {
   EatAnyWhiteSpace();
   while (!Expect(closing) && !Expect(tkEOF)) {
-    TVariableSenseNode& parameter = AddNode(function, Parameter, FCurrentToken.Range.Start);
-    if (!MatchParameter(parameter, closing)) return false;
+    auto parameter = std::make_unique<TVariableSenseNode>(Parameter);
+    parameter->SetStartTextPosition(FCurrentToken.Range.Start);
+    if (!MatchParameter(*parameter, closing)) return false;
+    function.AddChild(std::move(parameter));
     EatAnyWhiteSpace();
     if (AdvanceToNextIf(tkComma)) {
       EatAnyWhiteSpace();

@@ -70,7 +70,9 @@ TEST_F(Expander, ReplacesReferences) {
       {u"%F.Round%%F.Floor%%F.Ceil%", u"223"},
       {u"%D.Year%/%D.Minute%, %D.Format('dd.mm.yy')%", u"2024/20, 01.05.24"},
       {u"%S.Contains('it\\'s \\\\')%", u"False"},
-      {u"%KW%, %KW.Name%", u"Demo, Demo"},
+      {u"%S.Contains(xyz,,b)%", u"False"},
+      {u"%B.dummy(2)%", u"12"},
+      {u"%KW%, %KW.Name%, %KW.%", u"Demo, Demo, Demo"},
   };
   for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
 }
@@ -89,7 +91,23 @@ TEST_F(Expander, TellsWhatIsWrong) {
       {u"%S.Foo%", u"Variable\\Object \"S.Foo\" does not exist! [%S.Foo\u2038%]", u"S.Foo"},
       {u"%KW.Foo%", u"Property \"Foo\" does not exist! [%KW.\u2038Foo%]", u"Demo%"},
       {u"%S.Contains('a\\\"b')%",
-       u"Unexpected escape character [\\] [%S.Contains('a\u2038\\\"b')%]", u"True')%"},
+      {u"%KW.Name!%", u"Property \"Name!\" does not exist! [%KW.\u2038Name!%]", u"Demo%"},
+      {u"%KW.Name()%", u"Expected . but got \"(\". [%KW.Name\u2038()%]", u"Demo%"},
+      {u"%S. x%", u"Property \" \" does not exist! [%S.\u2038 x%]", u"S%"},
+      {u"%S.Trim. x%", u"Expected text but got [ ] [%S.Trim.\u2038 x%]", u"abcdef%"},
+      {u"%Project%", u"Expected . but got \"%\". [%Project\u2038%]", u"%Project%"},
+      {u"%Project.Foo%", u"Variable\\Object \"Foo\" does not exist! [%Project.Foo\u2038%]", u"Foo"},
+       u"Unexpected escape character [\\] [%S.Contains('a\u2038\\\"b')%]", u"False')%"},
+      {u"%S.Contains('a\r\nb')%", u"Unexpected line ending. [%S.Contains('a\u2038\r\nb')%]",
+       u"False')%"},
+      {u"%S.Contains(a b)%", u"Expected , or ) but got \"b\". [%S.Contains(a \u2038b)%]",
+       u"True)%"},
+      {u"%S.Contains(%%%,x)%",
+       u"Variable\\Object \",\" does not exist! [%S.Contains(%%%\u2038,x)%]", u"False%"},
+      {u"$(B",
+       u"Expected . or ) but got \"EOF\". [$(B\u2038]|[Expression Error]: Expected ) but got "
+       u"\"EOF\". [$(B\u2038]",
+       u"1"},
   };
   for (const auto& [text, error, quiet] : cases) {
     EXPECT_EQ(MessageOf([&] { Expand(text); }),
