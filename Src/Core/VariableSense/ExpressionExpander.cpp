@@ -3,6 +3,7 @@
 #include "Base/Format.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Utils/ErrorReporting.h"
+#include "Core/Utils/Variants.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Namespace.h"
 
@@ -17,20 +18,20 @@ bool HasReferences(StringView text) {
   return std::any_of(text.begin(), text.end(), [](char16_t c) { return c == u'%' || c == u'$'; });
 }
 
-/// Counts how deep the values of variables lead to others, over all expansions of a thread.
+/// Counts how deep references lead to others, over all expansions of a thread.
 class TDepth {
  public:
   TDepth() {
-    if (++Depth > Limit) {
-      --Depth;
-      throw Exception(Format(u"Variables refer to others more than %d levels deep.", Limit));
+    if (Depth == Limit) {
+      throw Exception(Format(u"References lead to others more than %d levels deep.", Limit));
     }
+    ++Depth;
   }
   TDepth(const TDepth&) = delete;
   ~TDepth() { --Depth; }
 
  private:
-  static constexpr int Limit = 200;
+  static constexpr int Limit = 250;
   static inline thread_local int Depth = 0;
 };
 
@@ -41,11 +42,11 @@ class TExpressionEngine {
                     IVariableNameSpace* nameSpace, IVariableAntiRecursion& guard,
                     bool masksPasswords)
       : FOptions(options),
-        FResolver(project, nameSpace, guard, masksPasswords),
+        FResolver(project, nameSpace, guard, FExpander, masksPasswords),
         FMasksPasswords(masksPasswords) {}
 
-  Variant ExpandExpression(StringView text, bool useDefaults, IVariableAntiRecursion& guard,
-                           bool raiseExceptions);
+  String ExpandExpression(StringView text, bool useDefaults, IVariableAntiRecursion& guard,
+                          bool raiseExceptions);
 
  private:
   /// What one expansion of a text is about.
@@ -54,42 +55,38 @@ class TExpressionEngine {
     IVariableAntiRecursion& Guard;
   };
 
-  /// False when there are errors; the value is then what came out all the same.
-  bool TryExpand(StringView text, const TContext& context, Variant& value, String& errors);
-  Variant Expand(StringView text, const TContext& context, String& errors);
-  Variant GetValueOf(const TVariableSenseNode& expression, StringView text,
-                     const TContext& context);
+  /// False when there are errors; the text is then what came out all the same.
+  bool TryExpand(StringView text, const TContext& context, String& expanded, String& errors);
+  String Expand(StringView text, const TContext& context, String& errors);
+  String GetValueOf(const TVariableSenseNode& expression, StringView text, const TContext& context);
   void SetParameters(const TVariableSenseNode& expression, StringView text,
                      const TContext& context);
-  Variant GetValueOf(IVariable& variable, bool useDefault, bool isExpanded,
-                     const TContext& context);
-  Variant GetExpandedValueOf(IVariable& variable, bool useDefault, const TContext& context);
+  String GetValueOf(IVariable& variable, bool useDefault, bool isExpanded, const TContext& context);
+  String ExpandValueOf(IVariable& variable, const String& text, const TContext& context);
 
   const TExpressionExpanderOptions FOptions;
-  TVariableSenseResolver FResolver;
-  const bool FMasksPasswords;
   /// With it macros expand through this engine, and so see what the text sees.
   const TVariableExpanderFunc FExpander = [this](bool useDefaults, IVariableNameSpace*,
                                                  IVariableAntiRecursion& guard, StringView text,
                                                  bool raiseExceptions) {
-    return ExpandExpression(text, useDefaults, guard, raiseExceptions).AsText();
+    return ExpandExpression(text, useDefaults, guard, raiseExceptions);
   };
+  TVariableSenseResolver FResolver;
+  const bool FMasksPasswords;
 };
 
-Variant TExpressionEngine::ExpandExpression(StringView text, bool useDefaults,
-                                            IVariableAntiRecursion& guard, bool raiseExceptions) {
-  Variant value;
-  String errors;
-  const bool isComplete = TryExpand(text, {useDefaults, guard}, value, errors);
-  if (!isComplete && raiseExceptions) throw EInvalidExpressionException(errors);
-  return value;
+String TExpressionEngine::ExpandExpression(StringView text, bool useDefaults,
+                                           IVariableAntiRecursion& guard, bool raiseExceptions) {
+  String expanded, errors;
+  const bool isComplete = TryExpand(text, {useDefaults, guard}, expanded, errors);
+  if (isComplete || !raiseExceptions) return expanded;
+  throw EInvalidExpressionException(errors);
 }
 
-bool TExpressionEngine::TryExpand(StringView text, const TContext& context, Variant& value,
+bool TExpressionEngine::TryExpand(StringView text, const TContext& context, String& expanded,
                                   String& errors) {
   try {
-    const TDepth depth;
-    value = Expand(text, context, errors);
+    expanded = Expand(text, context, errors);
     return errors.empty();
   } catch (const EAccessViolation& error) {
     errors = error.GetMessage() + String(LineBreak) + GetStackTrace();
@@ -99,51 +96,39 @@ bool TExpressionEngine::TryExpand(StringView text, const TContext& context, Vari
   return false;
 }
 
-Variant TExpressionEngine::Expand(StringView text, const TContext& context, String& errors) {
-  if (!HasReferences(text)) return text;
+String TExpressionEngine::Expand(StringView text, const TContext& context, String& errors) {
+  if (!HasReferences(text)) return String(text);
   TVariableSenseParser parser(text, FOptions, FResolver);
   const auto source = parser.Parse();
   for (const auto& error : parser.GetErrors()) {
     errors += (errors.empty() ? u"" : u"|") + error.ErrorDescription;
   }
 
-  // A text that is one reference and nothing else keeps the type of its value.
-  Variant first;
-  String joined;
-  int count = 0;
-  const auto add = [&](const Variant& piece) {
-    if (++count == 1) {
-      first = piece;
-      return;
-    }
-    if (count == 2) joined = first.AsText();
-    joined += piece.AsText();
-  };
+  String expanded;
   int end = 1;
-  const auto addTextUntil = [&](int start) {
-    if (start > end) add(text.substr(end - 1, start - end));
-  };
   for (const auto& child : source->GetChildNodes()) {
-    addTextUntil(child->GetTextRange().StartOffset);
-    add(GetValueOf(static_cast<const TVariableSenseNode&>(*child), text, context));
-    end = child->GetTextRange().EndOffset;
+    const TTextRange range = child->GetTextRange();
+    expanded += text.substr(end - 1, range.StartOffset - end);
+    expanded += GetValueOf(static_cast<const TVariableSenseNode&>(*child), text, context);
+    end = range.EndOffset;
   }
-  addTextUntil(int(text.size()) + 1);
-  return count == 1 ? first : Variant(joined);
+  return expanded.append(text.substr(end - 1));
 }
 
-Variant TExpressionEngine::GetValueOf(const TVariableSenseNode& expression, StringView text,
-                                      const TContext& context) {
+String TExpressionEngine::GetValueOf(const TVariableSenseNode& expression, StringView text,
+                                     const TContext& context) {
+  const TDepth depth;
   if (expression.IsInvalid) {
     const TTextRange range = expression.GetTextRange();
-    return text.substr(range.StartOffset - 1, range.GetLength());
+    return String(text.substr(range.StartOffset - 1, range.GetLength()));
   }
   if (expression.IsType(Escaped) || expression.IsType(Literal)) return expression.Name;
   SetParameters(expression, text, context);
   const auto& last = static_cast<const TVariableSenseNode&>(*expression.GetChildNodes().back());
-  if (!last.IsType(VariableName)) return last.Descriptor->GetValue();
+  if (!last.IsType(VariableName)) return last.Descriptor->GetValue().AsText();
   if (!expression.Variable) return last.Name;
-  return GetValueOf(*expression.Variable, expression.UsesDefault, expression.IsExpanded, context);
+  const bool useDefault = expression.UsesDefault || context.UseDefaults;
+  return GetValueOf(*expression.Variable, useDefault, expression.IsExpanded, context);
 }
 
 void TExpressionEngine::SetParameters(const TVariableSenseNode& expression, StringView text,
@@ -159,79 +144,51 @@ void TExpressionEngine::SetParameters(const TVariableSenseNode& expression, Stri
         throw Exception(u"Unknown node type passed to GetValueOf IASTFunctionParameterNode.");
       }
       const auto& piece = static_cast<const TVariableSenseNode&>(*pieces.back());
-      arguments.push_back(GetValueOf(piece, text, context).AsText());
+      arguments.push_back(GetValueOf(piece, text, context));
     }
-    const auto& node = static_cast<const TVariableSenseNode&>(*function);
-    if (!function->GetChildNodes().empty()) node.Descriptor->SetParameters(arguments);
+    static_cast<const TVariableSenseNode&>(*function).Descriptor->SetParameters(arguments);
   }
 }
 
-TVariableType FindValueType(IVariable& variable) {
-  const TVariableType type = variable.GetVariableType();
-  if (type != btVariant || !variable.CanConvertToString()) return type;
-  switch (variable.GetVariantType()) {
-    case varSmallint:
-    case varInteger:
-    case varShortInt:
-    case varByte:
-    case varWord:
-    case varLongWord:
-    case varInt64:
-    case varUInt64:
-      return btInteger;
-    case varDouble:
-      return btDouble;
-    case varDate:
-      return btDateTime;
-    case varOleStr:
-      return btString;
-    case varBoolean:
-      return btBoolean;
-    default:
-      return btVariant;
-  }
-}
-
-Variant TExpressionEngine::GetValueOf(IVariable& variable, bool useDefault, bool isExpanded,
-                                      const TContext& context) {
-  const TVariableType type = FindValueType(variable);
+String TExpressionEngine::GetValueOf(IVariable& variable, bool useDefault, bool isExpanded,
+                                     const TContext& context) {
   const auto getText = [&] { return variable.GetAsString(context.Guard, true, FExpander); };
   const auto getValue = [&] { return variable.GetAsVariant(context.Guard, true, FExpander); };
-  switch (type) {
-    case btVariant:
-      return u"";
+  const bool isFormatted = !variable.GetFormatString().empty();
+  Variant value;
+  switch (variable.GetVariableType()) {
     case btBoolean:
-      return getValue().AsBoolean();
+      return Variant(getValue().AsBoolean()).AsText();
     case btInteger:
-      return variable.GetFormatString().empty() ? Variant(getValue().AsInteger()) : getText();
+      return isFormatted ? getText() : NumberToText(getValue().AsInteger());
     case btDouble:
-      return variable.GetFormatString().empty() ? Variant(getValue().AsDouble()) : getText();
+      return isFormatted ? getText() : NumberToText(getValue().AsDouble());
     case btDateTime:
-      return variable.GetFormatString().empty() ? Variant(getValue().AsDateTime()) : getText();
+      return isFormatted ? getText() : DateTimeToText(getValue().AsDateTime());
+    case btVariant:
+      value = getValue();
+      if (!TVariantUtils::VarCanConvertToString(value)) return {};
+      if (value.GetType() != varOleStr) return value.AsText();
+      break;
     case btPassword:
       if (FMasksPasswords) return u"*****";
-      break;
+      [[fallthrough]];
     case btString:
-      break;
+      if (!useDefault) value = getText();
   }
-  useDefault = useDefault || context.UseDefaults;
-  if (isExpanded) return GetExpandedValueOf(variable, useDefault, context);
-  return useDefault ? variable.GetDefaultValue() : getText();
+  const String text = useDefault ? variable.GetDefaultValue() : value.AsText();
+  return isExpanded ? ExpandValueOf(variable, text, context) : text;
 }
 
-Variant TExpressionEngine::GetExpandedValueOf(IVariable& variable, bool useDefault,
-                                              const TContext& context) {
-  // A macro guards itself while it is read.
-  std::optional<TVariableMark> mark;
-  if (!variable.GetIsMacro() && !mark.emplace(context.Guard, LowerCase(variable.GetFullName()))) {
+String TExpressionEngine::ExpandValueOf(IVariable& variable, const String& text,
+                                        const TContext& context) {
+  const TVariableMark mark(context.Guard, LowerCase(variable.GetFullName()));
+  if (!mark) {
     throw EVariableRecursionException(u"Recursive Variable reference found : " +
                                       variable.GetName());
   }
-  const String text = useDefault ? variable.GetDefaultValue()
-                                 : variable.GetAsString(context.Guard, true, FExpander);
-  Variant value;
-  String errors;
-  if (TryExpand(text, context, value, errors)) return value;
+  String expanded, errors;
+  if (TryExpand(text, context, expanded, errors)) return expanded;
   // Errors quote the text around them, which must not be that of a password.
   if (!variable.GetIsPassword()) throw Exception(errors);
   throw Exception(Format(u"[Expression Error]: The value of variable \"%s\" could not be expanded.",
@@ -244,7 +201,7 @@ String Expand(const TExpressionExpanderOptions& options, IKWProject* project,
   if (!nameSpace && !useDefaults) throw EArgumentException(u"Need a variable namespace");
   if (!HasReferences(text)) return String(text);
   TExpressionEngine engine(options, project, nameSpace, guard, masksPasswords);
-  return engine.ExpandExpression(text, useDefaults, guard, raiseExceptions).AsText();
+  return engine.ExpandExpression(text, useDefaults, guard, raiseExceptions);
 }
 
 }  // namespace

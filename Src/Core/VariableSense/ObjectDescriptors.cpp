@@ -37,9 +37,10 @@ Variant TVariableDescriptor::GetValue() {
   if (FMasksPasswords && FVariable->GetIsPassword()) {
     FValue = u"****";
   } else if (type == u"string") {
-    FValue = FVariable->CanConvertToString() ? FVariable->GetAsString(FGuard, true) : String();
+    FValue = FVariable->CanConvertToString() ? FVariable->GetAsString(FGuard, true, FExpander)
+                                             : String();
   } else {
-    const Variant value = FVariable->GetAsVariant(FGuard, true);
+    const Variant value = FVariable->GetAsVariant(FGuard, true, FExpander);
     FValue = type == u"float"      ? Variant(value.AsDouble())
              : type == u"datetime" ? Variant(value.AsDateTime())
                                    : Variant(value.AsBoolean());

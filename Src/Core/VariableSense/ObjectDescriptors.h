@@ -8,10 +8,11 @@ namespace Lumra {
 /// A variable, with the members of its value. That is read when it is first needed.
 class TVariableDescriptor : public TWeakReferencedObject, public virtual IDescriptor {
  public:
-  /// The guard must live as long as the descriptor. Masked passwords are "****".
+  /// The guard and the expander, for macros, must live as long as the descriptor. Masked passwords
+  /// are "****".
   TVariableDescriptor(const Ref<IVariable>& variable, IVariableAntiRecursion& guard,
-                      bool masksPasswords)
-      : FVariable(variable), FGuard(guard), FMasksPasswords(masksPasswords) {}
+                      const TVariableExpanderFunc& expander, bool masksPasswords)
+      : FVariable(variable), FGuard(guard), FExpander(expander), FMasksPasswords(masksPasswords) {}
 
   const Ref<IVariable>& GetVariable() const { return FVariable; }
 
@@ -25,6 +26,7 @@ class TVariableDescriptor : public TWeakReferencedObject, public virtual IDescri
 
   const Ref<IVariable> FVariable;
   IVariableAntiRecursion& FGuard;
+  const TVariableExpanderFunc& FExpander;
   const bool FMasksPasswords;
   std::optional<Variant> FValue;
 };

@@ -6,7 +6,7 @@ Ref<TVariableDescriptor> TVariableSenseResolver::ResolveVariable(StringView name
   IVariableNameSpace* const nameSpace = FState.Namespace ? FState.Namespace.Get() : FNamespace;
   const Ref<IVariable> variable = nameSpace ? nameSpace->ResolveVariable(name) : nullptr;
   if (!variable) return nullptr;
-  const auto descriptor = New<TVariableDescriptor>(variable, FGuard, FMasksPasswords);
+  const auto descriptor = New<TVariableDescriptor>(variable, FGuard, FExpander, FMasksPasswords);
   FState.Previous = descriptor;
   return descriptor;
 }

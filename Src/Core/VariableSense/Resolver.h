@@ -15,8 +15,13 @@ class TVariableSenseResolver {
  public:
   /// All must live as long as the resolver. Without a project there are only variables.
   TVariableSenseResolver(IKWProject* project, IVariableNameSpace* nameSpace,
-                         IVariableAntiRecursion& guard, bool masksPasswords)
-      : FProject(project), FNamespace(nameSpace), FGuard(guard), FMasksPasswords(masksPasswords) {}
+                         IVariableAntiRecursion& guard, const TVariableExpanderFunc& expander,
+                         bool masksPasswords)
+      : FProject(project),
+        FNamespace(nameSpace),
+        FGuard(guard),
+        FExpander(expander),
+        FMasksPasswords(masksPasswords) {}
 
   /// Begins a reference. It may stand in an argument of another, which goes on where it was when
   /// the object ends.
@@ -45,6 +50,7 @@ class TVariableSenseResolver {
   IKWProject* const FProject;
   IVariableNameSpace* const FNamespace;
   IVariableAntiRecursion& FGuard;
+  const TVariableExpanderFunc& FExpander;
   const bool FMasksPasswords;
   TState FState;
 };

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Base/StringList.h"
 #include "Core/Interfaces/FileSets.h"
 #include "Core/Interfaces/TriggerFiles.h"
 #include "Core/VariableSense/ExpressionExpander.h"
@@ -90,13 +91,13 @@ TEST_F(Expander, TellsWhatIsWrong) {
       {u"%B)%", u"Expected . or % but got \")\". [%B\u2038)%]", u"B%"},
       {u"%S.Foo%", u"Variable\\Object \"S.Foo\" does not exist! [%S.Foo\u2038%]", u"S.Foo"},
       {u"%KW.Foo%", u"Property \"Foo\" does not exist! [%KW.\u2038Foo%]", u"Demo%"},
-      {u"%S.Contains('a\\\"b')%",
       {u"%KW.Name!%", u"Property \"Name!\" does not exist! [%KW.\u2038Name!%]", u"Demo%"},
       {u"%KW.Name()%", u"Expected . but got \"(\". [%KW.Name\u2038()%]", u"Demo%"},
       {u"%S. x%", u"Property \" \" does not exist! [%S.\u2038 x%]", u"S%"},
       {u"%S.Trim. x%", u"Expected text but got [ ] [%S.Trim.\u2038 x%]", u"abcdef%"},
       {u"%Project%", u"Expected . but got \"%\". [%Project\u2038%]", u"%Project%"},
       {u"%Project.Foo%", u"Variable\\Object \"Foo\" does not exist! [%Project.Foo\u2038%]", u"Foo"},
+      {u"%S.Contains('a\\\"b')%",
        u"Unexpected escape character [\\] [%S.Contains('a\u2038\\\"b')%]", u"False')%"},
       {u"%S.Contains('a\r\nb')%", u"Unexpected line ending. [%S.Contains('a\u2038\r\nb')%]",
        u"False')%"},
@@ -121,6 +122,16 @@ TEST_F(Expander, DetectsRecursion) {
   EXPECT_EQ(MessageOf([&] { Expand(u"%SELF%"); }),
             u"EInvalidExpressionException: Recursive Variable reference found : SELF");
   EXPECT_EQ(ExpandQuietly(u"x%SELF%"), u"");
+  NameSpace->AddVariable(
+      {.Name = u"MACRO", .Type = btString, .DefaultValue = u"a%MACRO%", .IsMacro = true});
+  EXPECT_EQ(
+      MessageOf([&] { Expand(u"%MACRO%"); }),
+      u"EInvalidExpressionException: Reset variable caught recursive variable reference MACRO");
+  EXPECT_EQ(MessageOf([&] {
+              TExpressionExpander::ExpandExpressionDefault(nullptr, NameSpace.Get(), u"%MACRO%",
+                                                           true);
+            }),
+            u"EInvalidExpressionException: Recursive Variable reference found : MACRO");
   const auto guard = New<TVariableAntiRecursion>();
   TExpressionExpander::ExpandExpression(Project.Get(), NameSpace.Get(), u"%SELF%", *guard, false);
   EXPECT_TRUE(guard->TryPushVariable(u"project.self"));
@@ -134,7 +145,15 @@ TEST_F(Expander, NoTextExhaustsTheStack) {
   for (int i = 0; i < 10'000; ++i)
     Define(u"V" + NumberToText(i), u"%V" + NumberToText(i + 1) + u"%");
   EXPECT_EQ(MessageOf([&] { Expand(u"%V0%"); }),
-            u"EInvalidExpressionException: Variables refer to others more than 200 levels deep.");
+            u"EInvalidExpressionException: References lead to others more than 250 levels deep.");
+  // Few of either are too many for the stack when they come together.
+  nested.resize(400 * StringView(u"%S.Contains(").size());
+  for (int i = 0; i < 400; ++i) closing += u")%";
+  for (int i = 0; i < 200; ++i) {
+    Define(u"V" + NumberToText(i), nested + u"%V" + NumberToText(i + 1) + u"%" + closing);
+  }
+  EXPECT_EQ(MessageOf([&] { Expand(u"%V0%"); }),
+            u"EInvalidExpressionException: References lead to others more than 250 levels deep.");
 }
 
 TEST_F(Expander, KeepsPasswordsOutOfMessages) {
@@ -142,7 +161,10 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
   const auto expandSafely = [&](StringView text) {
     return TExpressionExpander::SafeExpandExpression(Project.Get(), NameSpace.Get(), text, true);
   };
-  EXPECT_EQ(expandSafely(u"p=%PWD%, %PWD.ToUpper%"), u"p=*****, ****");
+  NameSpace->AddVariable(
+      {.Name = u"M", .Type = btString, .DefaultValue = u"m%PWD%", .IsMacro = true});
+  EXPECT_EQ(expandSafely(u"p=%PWD%, %PWD.ToUpper%, %M%, %M.Trim%"),
+            u"p=*****, ****, m*****, m*****");
   Define(u"PWD", u"s3c%ret", btPassword);
   EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
             u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "
@@ -171,9 +193,78 @@ TEST_F(Expander, MacrosSeeWhatTheTextSees) {
   local->SetName(u"Local");
   local->SetParentNamespace(NameSpace);
   local->AddVariable({.Name = u"B", .Type = btString, .DefaultValue = u"local"});
-  EXPECT_EQ(TExpressionExpander::ExpandExpression(nullptr, local.Get(), u"%M% %Project.B%", true),
-            u"<local> 1");
+  EXPECT_EQ(
+      TExpressionExpander::ExpandExpression(nullptr, local.Get(), u"%M% %B% %Project.B%", true),
+      u"<local> local 1");
   EXPECT_EQ(NameSpace->GetVariableValue(u"M").AsText(), u"<1>");
+}
+
+TEST_F(Expander, MacrosChangeTheirTypeWithTheirValue) {
+  NameSpace->AddVariable({.Name = u"Version", .DefaultValue = u"%B%", .IsMacro = true});
+  for (const StringView value : {u"12", u"12-beta", u"True", u"13"}) {
+    NameSpace->SetVariableValue(u"B", value);
+    EXPECT_EQ(Expand(u"%Version%"), value);
+  }
+}
+
+class TTestPropertySet : public TWeakReferencedObject, public virtual IPropertySet {
+ public:
+  explicit TTestPropertySet(const String& name) : FName(name) {}
+
+  String Get_Category() const override { return u"PropertySet"; }
+  String Get_Name() const override { return FName; }
+  void Set_Name(const String&) override {}
+  void Reset() override {}
+  String TypeName() const override { return {}; }
+  String ToString() const override { return u"1.2"; }
+  bool HasProperty(StringView name) const override { return SameText(name, u"Major"); }
+  String GetPropertyAsString(StringView, bool) override { return u"1"; }
+  void SetPropertyAsString(StringView, StringView, bool) override {}
+  bool CanAcceptValue(StringView, StringView, String&) override { return false; }
+  String GetPropertyList() const override { return {}; }
+  String GetPropertyListEx(bool) const override { return {}; }
+  Ref<TStringList> Get_GetMemberNames() const override { return nullptr; }
+  String GetPropertyAlias(StringView) const override { return {}; }
+  Ref<TStringList> Get_ExcludedProperties() const override { return nullptr; }
+
+ private:
+  const String FName;
+};
+
+/// Has a property set of whatever name is asked for.
+class TTestPropertySets : public TWeakReferencedObject,
+                          public virtual IPropertySetService,
+                          public virtual IPropertySetList {
+ public:
+  int Get_Count() const override { return 1; }
+  Ref<IPropertySet> FindPropertySetByName(StringView name) const override {
+    return New<TTestPropertySet>(String(name));
+  }
+  Ref<IPropertySet> PropertySets(int) const override { return nullptr; }
+  Ref<IPropertySetList> GetPropertySetList(StringView) const override {
+    return const_cast<TTestPropertySets*>(this);
+  }
+  Ref<IPropertySet> GetPropertySetByName(StringView name) const override {
+    return FindPropertySetByName(name);
+  }
+  Ref<IPropertySet> GetPropertySetByIndex(int) const override { return nullptr; }
+  int GetPropertySetIndex(StringView) const override { return 0; }
+};
+
+TEST_F(Expander, KnowsWhichOfSeveralThingsANameMeans) {
+  Project->PropertySets = New<TTestPropertySets>();
+  Project->FileName = u"/builds/demo.kwp8";
+  const struct {
+    StringView Text, Expanded;
+  } cases[] = {
+      {u"%Ver% %Ver.Major% %ver.major.Length%", u"1.2 1 1"},
+      {u"%B%", u"1"},          // alone a variable comes first
+      {u"%B.Major%", u"1"},    // before a dot an object does,
+      {u"%Project.B%", u"1"},  // but a namespace before it
+      {u"%KW.Name%", u"Demo"},
+      {u"%KW.Path%", u"/builds/"},
+  };
+  for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
 }
 
 class TTestFileSet : public TWeakReferencedObject, public virtual IKWFileSet {
@@ -303,6 +394,9 @@ TEST_F(Expander, NamesTheFilesThatTriggeredTheBuild) {
   EXPECT_EQ(MessageOf([&] { Expand(u"%KWTriggerFiles.File(1)%"); }),
             u"EInvalidExpressionException: Invalid File index. The trigger files contains [1] "
             u"items, the requested index [1] is invalid.");
+  EXPECT_EQ(MessageOf([&] { Expand(u"%KWTriggerFiles.File.UserName%"); }),
+            u"EInvalidExpressionException: No known definition of File takes [0] argument(s). File "
+            u"function is defined as File(index : integer).");
   TriggerFiles() = nullptr;
 }
 
