@@ -6,6 +6,7 @@
 #include "Core/Utils/Variants.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Namespace.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -42,6 +43,7 @@ class TExpressionEngine {
                     IVariableNameSpace* nameSpace, IVariableAntiRecursion& guard,
                     bool masksPasswords)
       : FOptions(options),
+        FNameSpace(nameSpace),
         FResolver(project, nameSpace, guard, FExpander, masksPasswords),
         FMasksPasswords(masksPasswords) {}
 
@@ -65,6 +67,7 @@ class TExpressionEngine {
   String ExpandValueOf(IVariable& variable, const String& text, const TContext& context);
 
   const TExpressionExpanderOptions FOptions;
+  IVariableNameSpace* const FNameSpace;
   /// With it macros expand through this engine, and so see what the text sees.
   const TVariableExpanderFunc FExpander = [this](bool useDefaults, IVariableNameSpace*,
                                                  IVariableAntiRecursion& guard, StringView text,
@@ -80,7 +83,7 @@ String TExpressionEngine::ExpandExpression(StringView text, bool useDefaults,
   String expanded, errors;
   const bool isComplete = TryExpand(text, {useDefaults, guard}, expanded, errors);
   if (isComplete || !raiseExceptions) return expanded;
-  throw EInvalidExpressionException(errors);
+  throw EInvalidExpressionException(HidePasswords(errors, FNameSpace));
 }
 
 bool TExpressionEngine::TryExpand(StringView text, const TContext& context, String& expanded,
@@ -189,8 +192,10 @@ String TExpressionEngine::ExpandValueOf(IVariable& variable, const String& text,
   }
   String expanded, errors;
   if (TryExpand(text, context, expanded, errors)) return expanded;
-  // Errors quote the text around them, which must not be that of a password.
-  if (!variable.GetIsPassword()) throw Exception(errors);
+  // Errors quote a part of the text, and so perhaps the half of a password.
+  if (!variable.GetIsPassword() && HidePasswords(text, FNameSpace) == text) {
+    throw Exception(errors);
+  }
   throw Exception(Format(u"[Expression Error]: The value of variable \"%s\" could not be expanded.",
                          variable.GetName()));
 }

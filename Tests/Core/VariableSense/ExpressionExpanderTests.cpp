@@ -169,6 +169,21 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
   EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
             u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "
             u"not be expanded.");
+
+  // Nor may errors tell it in which other values are quoted.
+  Define(u"PWD", u"s3c%%ret", btPassword);
+  Define(u"Login", u"joe:%PWD%");
+  NameSpace->ResetVariables(*New<TVariableAntiRecursion>(), true, true, {}, {});
+  EXPECT_EQ(
+      MessageOf([&] { Expand(u"%Login%"); }),
+      u"EInvalidExpressionException: [Expression Error]: The value of variable \"Login\" could "
+      u"not be expanded.");
+  const auto number = NameSpace->AddVariable(
+      {.Name = u"Number", .Type = btInteger, .DefaultValue = u"%PWD%", .IsMacro = true});
+  EXPECT_EQ(
+      MessageOf([&] { number->GetAsVariant(); }),
+      u"EVariableResetException: Variable Number Is of Type Integer\r\nFailed to set the value "
+      u": '*****' is not a valid number");
 }
 
 TEST_F(Expander, TakesDefaultsAndOptions) {
@@ -351,6 +366,9 @@ TEST_F(Expander, ListsFilesOfFileSets) {
   const struct {
     StringView Text, Error;
   } errors[] = {
+      {u"%Src.File(%PWD%)%",
+       u"Invalid FileSet index. The fileset contains [2] items, the requested index [*****] is "
+       u"invalid."},
       {u"%Src.File(2)%",
        u"Invalid FileSet index. The fileset contains [2] items, the requested index [2] is "
        u"invalid."},
