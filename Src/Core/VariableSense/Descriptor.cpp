@@ -2,7 +2,21 @@
 
 #include <cmath>
 
+#include "Base/Format.h"
+
 namespace Lumra {
+
+static thread_local int ValueDepth = 0;
+
+TValueDepth::TValueDepth() {
+  constexpr int Limit = 250;
+  if (ValueDepth == Limit) {
+    throw Exception(Format(u"References lead to others more than %d levels deep.", Limit));
+  }
+  ++ValueDepth;
+}
+
+TValueDepth::~TValueDepth() { --ValueDepth; }
 
 namespace {
 

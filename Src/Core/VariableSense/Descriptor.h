@@ -18,6 +18,15 @@ class IDescriptor : public virtual IInterface {
   virtual void SetParameters(const std::vector<String>&) {}
 };
 
+/// Lives in whatever reads a value that may lead to others. A thread can read only so many within
+/// one another, so that none exhausts the stack.
+class TValueDepth {
+ public:
+  TValueDepth();
+  TValueDepth(const TValueDepth&) = delete;
+  ~TValueDepth();
+};
+
 using TArgumentTexts = std::span<const String>;
 
 /// A value that is computed each time it is read, so that arguments can come after the names.
@@ -32,7 +41,10 @@ class TValueDescriptor : public TWeakReferencedObject, public virtual IDescripto
   String GetObjectTypeName() const override { return String(FTypeName); }
   std::vector<String> GetMemberNames() const override;
   Ref<IDescriptor> TryGetMember(StringView name) override;
-  Variant GetValue() override { return FCompute(FParameters); }
+  Variant GetValue() override {
+    const TValueDepth depth;
+    return FCompute(FParameters);
+  }
   bool IsFunction() const override { return FKind == Function; }
   void SetParameters(const std::vector<String>& arguments) override { FParameters = arguments; }
 

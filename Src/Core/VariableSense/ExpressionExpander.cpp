@@ -19,23 +19,6 @@ bool HasReferences(StringView text) {
   return std::any_of(text.begin(), text.end(), [](char16_t c) { return c == u'%' || c == u'$'; });
 }
 
-/// Counts how deep references lead to others, over all expansions of a thread.
-class TDepth {
- public:
-  TDepth() {
-    if (Depth == Limit) {
-      throw Exception(Format(u"References lead to others more than %d levels deep.", Limit));
-    }
-    ++Depth;
-  }
-  TDepth(const TDepth&) = delete;
-  ~TDepth() { --Depth; }
-
- private:
-  static constexpr int Limit = 250;
-  static inline thread_local int Depth = 0;
-};
-
 /// Expands one text, and with it the values that this leads to.
 class TExpressionEngine {
  public:
@@ -120,7 +103,7 @@ String TExpressionEngine::Expand(StringView text, const TContext& context, Strin
 
 String TExpressionEngine::GetValueOf(const TVariableSenseNode& expression, StringView text,
                                      const TContext& context) {
-  const TDepth depth;
+  const TValueDepth depth;
   if (expression.IsInvalid) {
     const TTextRange range = expression.GetTextRange();
     return String(text.substr(range.StartOffset - 1, range.GetLength()));

@@ -181,6 +181,10 @@ bool TVariableSenseParser::MatchPropertiesAndFunctions(TVariableSenseNode& expre
 
 bool TVariableSenseParser::MatchMember(TVariableSenseNode& expression,
                                        const Ref<IDescriptor>& member) {
+  // Each one holds that before it.
+  if (expression.GetChildNodes().size() > MaxNesting) {
+    RaiseTooDeeplyNested(FCurrentToken.Range.Start.Line);
+  }
   TVariableSenseNode& node =
       AddNode(expression, member->IsFunction() ? FunctionExpression : ObjectProperty,
               FCurrentToken.Range.Start, FCurrentToken.Text);

@@ -146,6 +146,13 @@ TEST_F(Expander, NoTextExhaustsTheStack) {
     Define(u"V" + NumberToText(i), u"%V" + NumberToText(i + 1) + u"%");
   EXPECT_EQ(MessageOf([&] { Expand(u"%V0%"); }),
             u"EInvalidExpressionException: References lead to others more than 250 levels deep.");
+  String members;
+  for (int i = 0; i < 100'000; ++i) members += u".Trim";
+  EXPECT_EQ(MessageOf([&] { Expand(u"%S" + members + u"%"); }),
+            u"EInvalidExpressionException: Line 1 is nested more than 500 levels deep.");
+  members.resize(400 * StringView(u".Trim").size());
+  EXPECT_EQ(MessageOf([&] { Expand(u"%S" + members + u"%"); }),
+            u"EInvalidExpressionException: References lead to others more than 250 levels deep.");
   // Few of either are too many for the stack when they come together.
   nested.resize(400 * StringView(u"%S.Contains(").size());
   for (int i = 0; i < 400; ++i) closing += u")%";
