@@ -56,6 +56,24 @@ String JoinPath(StringView folder, StringView name) {
   return path.append(name);
 }
 
+static size_t FindFileName(StringView path) {
+  const size_t end = path.find_last_of(path.starts_with(u'/') ? u"/" : u"\\:");
+  return end == path.npos ? 0 : end + 1;
+}
+
+static size_t FindFileExt(StringView path) {
+  const size_t start = path.rfind(u'.');
+  return start == path.npos || start < FindFileName(path) ? path.size() : start;
+}
+
+String ExtractFilePath(StringView path) { return String(path.substr(0, FindFileName(path))); }
+String ExtractFileName(StringView path) { return String(path.substr(FindFileName(path))); }
+String ExtractFileExt(StringView path) { return String(path.substr(FindFileExt(path))); }
+
+String ChangeFileExt(StringView path, StringView extension) {
+  return String(path.substr(0, FindFileExt(path))).append(extension);
+}
+
 bool SamePath(StringView a, StringView b) {
   return a.starts_with(u'/') || b.starts_with(u'/') ? a == b : SameText(a, b);
 }

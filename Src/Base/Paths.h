@@ -17,6 +17,14 @@ char16_t PathDelimiter(StringView path);
 /// The name in the folder, with one separator between them.
 String JoinPath(StringView folder, StringView name);
 
+// Parts of a path, empty when it has none: the folder with its delimiter, the name in it, and the
+// end of the name from its last point on.
+String ExtractFilePath(StringView path);
+String ExtractFileName(StringView path);
+String ExtractFileExt(StringView path);
+/// The extension begins with a point, unless it is to be taken off.
+String ChangeFileExt(StringView path, StringView extension);
+
 /// Whether the letters agree; their case counts only for files of this machine.
 bool SamePath(StringView a, StringView b);
 

@@ -22,6 +22,24 @@ TEST(Paths, FollowTheRulesOfTheirKind) {
   EXPECT_TRUE(FileExists(u"/dev/null"));
 }
 
+TEST(Paths, HaveParts) {
+  const struct {
+    StringView Path, Folder, Name, Extension, Changed;
+  } cases[] = {
+      {u"/a.b/c.tar.gz", u"/a.b/", u"c.tar.gz", u".gz", u"/a.b/c.tar.x"},
+      {u"/a.b/c\\d", u"/a.b/", u"c\\d", u"", u"/a.b/c\\d.x"},
+      {u"C:\\a.b\\c", u"C:\\a.b\\", u"c", u"", u"C:\\a.b\\c.x"},
+      {u"C:d.e", u"C:", u"d.e", u".e", u"C:d.x"},
+      {u"", u"", u"", u"", u".x"},
+  };
+  for (const auto& [path, folder, name, extension, changed] : cases) {
+    EXPECT_EQ(ExtractFilePath(path), folder);
+    EXPECT_EQ(ExtractFileName(path), name);
+    EXPECT_EQ(ExtractFileExt(path), extension);
+    EXPECT_EQ(ChangeFileExt(path, u".x"), changed);
+  }
+}
+
 TEST(Guid, IsARandomOneInUpperCase) {
   const std::string hex = "[0-9A-F]", text = ToUtf8(NewGuidText());
   EXPECT_THAT(text, testing::MatchesRegex("\\{" + hex + "{8}-" + hex + "{4}-4" + hex +
