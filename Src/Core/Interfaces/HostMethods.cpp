@@ -1,0 +1,10 @@
+#include "Core/Interfaces/HostMethods.h"
+
+namespace Lumra {
+
+THostMethods& HostMethods() {
+  static THostMethods& methods = *new THostMethods;
+  return methods;
+}
+
+}  // namespace Lumra

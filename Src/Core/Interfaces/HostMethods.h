@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+
+#include "Base/Text.h"
+
+namespace Lumra {
+
+/// What only a host program with windows can do for scripts and actions. It sets what it has before
+/// anything runs, and is called on the thread of the run.
+struct THostMethods {
+  /// Gives the number of the button. The style is a sum of script constants, "mbOKCANCEL" for one.
+  std::function<int(const String& text, const String& title, uint32_t style)> MessageBoxMethod;
+  // Empty when the user chose nothing.
+  std::function<String(const String& initialFile, const String& filter, const String& title,
+                       const String& defaultExt)>
+      BrowseForFileMethod;
+  std::function<String(const String& currentDir, const String& title)> BrowseForDirectoryMethod;
+  std::function<void(const String& value)> SetCaptionMethod;
+  std::function<void(const String& value)> KWCopyToClipBoardMethod;
+  std::function<String()> KWGetClipBoardTextMethod;
+  std::function<void()> SaveProjectFromScriptMethod;
+  std::function<void(int value)> SetEstimatedProgressTotalMethod;
+  std::function<void(const String& value)> SetBuildStatusMethod;
+  std::function<void(const String& value, bool setColour, uint32_t colour, bool setBold,
+                     bool isBold)>
+      SetBuildStatusMethodEx;
+};
+
+/// Those of the whole process.
+THostMethods& HostMethods();
+
+}  // namespace Lumra
