@@ -23,8 +23,13 @@ struct TScriptEngineClass {
   String ScriptFooter, ScriptFunctionFooter;
   Ref<IKWActionScriptEngine> (*Create)();
 
-  /// Of a procedure around the script of an action. In a language that passes no variables by
-  /// reference, a disguised one leaves its name to a variable that the script can change.
+  /// Under which a procedure takes a parameter. In a language that passes no variables by
+  /// reference, this leaves the own name of one that the script may change to a variable of the
+  /// host.
+  String GetParameterName(const String& name, bool isVar) const {
+    return isVar && !PassesByReference ? name + u"_" : name;
+  }
+  /// Of a procedure around the script of an action.
   String GetScriptHeader(const String& procName, const IKWActionScriptParams& params,
                          bool disguiseVarParams) const;
   // For user-defined actions. What follows a "=" is no part of a parameter's name.
