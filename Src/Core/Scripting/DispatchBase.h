@@ -18,4 +18,23 @@ class TKWInterfacedDispatchWrapper : public TInterfacedErrorObject, public virtu
   virtual bool InvokePropertyPut(int, const Variant&, std::span<Variant>) { return false; }
 };
 
+/// Gives each name a number, from 0, when a script first asks for it.
+class TNumberedNames {
+ public:
+  int GetNumber(StringView name) {
+    const auto [entry, isNew] = FNumbers.try_emplace(String(name), int(FNames.size()));
+    if (isNew) FNames.push_back(&entry->first);
+    return entry->second;
+  }
+  const String& GetName(int number) const { return *FNames.at(number); }
+  void Clear() {
+    FNames.clear();
+    FNumbers.clear();
+  }
+
+ private:
+  TNameMap<int> FNumbers;
+  std::vector<const String*> FNames;
+};
+
 }  // namespace Lumra

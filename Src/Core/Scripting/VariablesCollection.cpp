@@ -1,0 +1,64 @@
+#include "Core/Scripting/VariablesCollection.h"
+
+namespace Lumra {
+
+void TKWVariablesScriptObject::SetAction(IKWAction* action) {
+  FNameSpace = action ? action->GetVariableNameSpace() : nullptr;
+  FMembers.Clear();
+  FNames.clear();
+}
+
+int TKWVariablesScriptObject::GetIDOfName(StringView name) {
+  if (!FNameSpace) return UnknownMember;
+  if (SameText(name, u"GetVariable")) return GetVariable;
+  const bool isCount = SameText(name, u"GetCount");
+  if (isCount || SameText(name, u"GetVariableByIndex")) {
+    using enum TVariableScope;
+    FNames.clear();
+    for (const auto& variable : FNameSpace->AllVariables({vtLocal, vtParameters, vtProject})) {
+      FNames.push_back(variable->GetName());
+    }
+    return isCount ? GetCount : GetVariableByIndex;
+  }
+  return FNameSpace->IsVariableDefined(name) ? FirstVariable + FMembers.GetNumber(name)
+                                             : UnknownMember;
+}
+
+Ref<IVariable> TKWVariablesScriptObject::Resolve(StringView name) const {
+  auto variable = FNameSpace ? FNameSpace->ResolveVariable(name) : nullptr;
+  if (!variable) throw Exception(u"There is no variable " + String(name));
+  return variable;
+}
+
+bool TKWVariablesScriptObject::InvokeMethodOrGet(int member, Variant& result,
+                                                 std::span<Variant> arguments) {
+  if (member >= FirstVariable) {
+    result = Resolve(FMembers.GetName(member - FirstVariable))->GetAsVariant();
+    return true;
+  }
+  if (member == GetCount) {
+    result = int(FNames.size());
+    return true;
+  }
+  if (arguments.empty()) return false;
+  if (member == GetVariable) {
+    result = Resolve(arguments[0].AsText())->GetAsVariant();
+    return true;
+  }
+  const int64_t place = arguments[0].AsInteger();
+  if (place < 0 || place >= std::ssize(FNames)) {
+    throw EListError(u"There is no variable " + NumberToText(place));
+  }
+  result = FNames[place];
+  return true;
+}
+
+bool TKWVariablesScriptObject::InvokePropertyPut(int member, const Variant& value,
+                                                 std::span<Variant>) {
+  if (member < FirstVariable) return false;
+  const auto variable = Resolve(FMembers.GetName(member - FirstVariable));
+  FNameSpace->SetVariableValue(variable->GetName(), value);
+  return true;
+}
+
+}  // namespace Lumra
