@@ -204,9 +204,15 @@ int TSourceText::GetGivenColumn(int line, int column) const {
 
 std::vector<size_t> FindTokens(StringView text, int line) {
   const size_t begin = FindLine(text, line), end = FindLine(text, line + 1);
+  const auto isOperator = [&](size_t place) {
+    return StringView(u"!%&*+-/<=>?^|").find(text[place]) != StringView::npos;
+  };
   std::vector<size_t> found;
   for (const TToken& token : TTokenizer(text).Tokens) {
-    if (token.Begin >= begin && token.Begin < end) found.push_back(token.Begin);
+    if (token.Begin < begin || token.Begin >= end) continue;
+    const bool isWithin =
+        token.Begin > begin && isOperator(token.Begin - 1) && isOperator(token.Begin);
+    if (!isWithin) found.push_back(token.Begin);
   }
   return found;
 }

@@ -135,6 +135,7 @@ TEST_F(JavaScript, FindsNamesAtTheMomentOfUse) {
 TEST_F(JavaScript, TellsKindAndPlaceOfErrors) {
   ExpectResults({
       {u"1 ==", u"SyntaxError: Unexpected end of script @1:3"},
+      {u"1 === 2 && ;", u"SyntaxError: Unexpected token ';' @1:12"},
       {u"var a = 1;\r\nvar b = a + ;", u"SyntaxError: Unexpected token ';' @2:13"},
       {u"\r\n\r\n  Action.Parent.Name",
        u"TypeError: null is not an object (evaluating 'Action.Parent.Name') @3:16"},
