@@ -1,0 +1,39 @@
+#pragma once
+
+#include <functional>
+
+#include "Base/StringList.h"
+
+namespace Lumra {
+
+/// One text made of several scripts, which knows where each of its lines comes from.
+class TScriptText {
+ public:
+  struct TPlace {
+    String Title;
+    int Line;
+  };
+
+  /// The title stands before the number of a line where errors are reported: "In Action
+  /// CommonScript,
+  /// ". Each script but the first begins behind an empty line.
+  void Add(StringView script, const String& title);
+  /// Adds the files that these scripts ask for, each once. References in the lines that name them
+  /// are expanded first. Exception for a file that is missing.
+  void AddUsedUnits(StringView language, const std::function<String(const String&)>& expand);
+
+  String GetText() const { return FLines->GetText(); }
+  /// Of a line of the whole text, which counts from 1 like those of each script.
+  TPlace FindPlace(int line) const;
+
+ private:
+  struct TPart {
+    String Title;
+    int Start;  // lines before it
+  };
+
+  const Ref<TStringList> FLines = New<TStringList>();
+  std::vector<TPart> FParts;
+};
+
+}  // namespace Lumra

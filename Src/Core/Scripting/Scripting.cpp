@@ -1,0 +1,17 @@
+#include "Core/Scripting/Scripting.h"
+
+#include "Core/IoC/IoC.h"
+#include "Core/Scripting/ActiveScripting/Engine.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/Provider.h"
+
+namespace Lumra {
+
+void Scripting::RegisterTypes() {
+  TCoreIoCRegister::RegisterSingleton<IKWScriptEngineProvider, TKWScriptEngineProvider>();
+  TCoreIoCRegister::RegisterSingleton<IKWScriptEngineHelper, TKWScriptEngineHelper>();
+  TCoreIoC::Resolve<IKWScriptEngineProvider>()->RegisterEngineClass(JavaScriptEngineClass());
+  RegisterScriptFunctions();
+}
+
+}  // namespace Lumra

@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "Base/Threads.h"
+#include "Core/IoC/IoC.h"
+#include "Core/Scripting/Provider.h"
+#include "Core/Scripting/Scripting.h"
+#include "Tests/Core/Scripting/Fakes.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+class ScriptEngineProvider : public testing::Test {
+ protected:
+  ScriptEngineProvider() {
+    Scripting::RegisterTypes();
+    FPool = TCoreIoC::Resolve<IKWScriptEngineProvider>();
+  }
+  ~ScriptEngineProvider() override { TCoreIoC::ReleaseSingletons(); }
+
+  Ref<IKWScriptEngineProvider> FPool;
+};
+
+TEST_F(ScriptEngineProvider, KeepsSomeEnginesForTheNext) {
+  const auto engine = FPool->GetEngine(u"JavaScript");
+  const Ref<IKWAction> action = New<TScriptedAction>();
+  engine->SetAction(action);
+  engine->SetDisableDebugger(true);
+  engine->SetDisableVariables(true);
+  EXPECT_EQ(FPool->GetEngineForAction(*action), engine);
+
+  FPool->ReleaseEngine(engine);
+  FPool->ReleaseEngine(engine);  // changes nothing any more
+  EXPECT_FALSE(FPool->GetEngineForAction(*action));
+  EXPECT_FALSE(engine->GetAction() || engine->GetDisableDebugger() ||
+               engine->GetDisableVariables());
+  EXPECT_NE(FPool->GetEngine(u"JavaScript", true), engine);
+  EXPECT_EQ(FPool->GetEngine(u"javascript"), engine);
+  EXPECT_NE(FPool->GetEngine(u"javascript"), engine);
+  FPool->ReleaseEngine(engine, false);
+  EXPECT_NE(FPool->GetEngine(u"JavaScript"), engine);
+
+  std::vector<Ref<IKWActionScriptEngine>> engines(5);
+  for (auto& each : engines) each = FPool->GetEngine(u"JavaScript");
+  for (const auto& each : engines) FPool->ReleaseEngine(each);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(FPool->GetEngine(u"JavaScript"), engines[i]);
+  EXPECT_NE(FPool->GetEngine(u"JavaScript"), engines[4]);
+}
+
+TEST_F(ScriptEngineProvider, KnowsTheLanguages) {
+  for (const StringView language : {u"VBScript", u"PowerShell"}) {
+    EXPECT_EQ(MessageOf([&] { FPool->GetEngine(language); }),
+              u"Exception: No script engine registered for language : " + String(language));
+  }
+  static TScriptEngineClass second = *FPool->FindEngineClass(u"JavaScript");
+  second.ScriptFooter = u"?";
+  FPool->RegisterEngineClass(second);
+  EXPECT_EQ(FPool->GetLanguages(), std::vector<String>{u"JavaScript"});
+
+  const auto helper = TCoreIoC::Resolve<IKWScriptEngineHelper>();
+  const auto params = New<TFakeScriptParams>();
+  params->AddParam(u"Action", TScriptParamType::ptConst);
+  EXPECT_EQ(helper->GetScriptHeader(u"JAVASCRIPT", u"AfterAction", *params, true),
+            u"function AfterAction(Action) {");
+  EXPECT_EQ(helper->GetScriptFooter(u"JavaScript"), u"};");
+  EXPECT_EQ(helper->GetScriptHeader(u"Python", u"AfterAction", *params, true), u"");
+  EXPECT_EQ(helper->GetScriptFooter(u"Python"), u"");
+  const auto& facts = *FPool->FindEngineClass(u"JavaScript");
+  EXPECT_EQ(facts.GetActionDefScriptProcHeader(u"OnClick", u"Button_", {u"Sender=IDispatch", u"X"}),
+            u"function Button_OnClick(Sender, X) {");
+}
+
+TEST_F(ScriptEngineProvider, ServesManyThreads) {
+  std::vector<TThread> threads;
+  for (int thread = 0; thread < 8; ++thread) {
+    threads.emplace_back(u"Runs", [&, thread] {
+      const Ref<TScriptedAction> action = New<TScriptedAction>();
+      action->Variables->AddVariable({.Name = u"Own", .DefaultValue = NumberToText(thread)});
+      for (int i = 0; i < 20; ++i) {
+        const TPooledScriptEngine engine(FPool, u"JavaScript", action);
+        EXPECT_TRUE(engine->EvaluateScript(u"Own == " + NumberToText(thread) +
+                                           u" && typeof kept == 'undefined' && (kept = 1)"));
+        const auto found = FPool->GetEngineForAction(*action);
+        EXPECT_TRUE(found && !found->IsRunning());
+        found->InterruptScript(*action);
+      }
+    });
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
