@@ -66,9 +66,9 @@ static size_t FindFileExt(StringView path) {
   return start == path.npos || start < FindFileName(path) ? path.size() : start;
 }
 
-String ExtractFilePath(StringView path) { return String(path.substr(0, FindFileName(path))); }
-String ExtractFileName(StringView path) { return String(path.substr(FindFileName(path))); }
-String ExtractFileExt(StringView path) { return String(path.substr(FindFileExt(path))); }
+StringView ExtractFilePath(StringView path) { return path.substr(0, FindFileName(path)); }
+StringView ExtractFileName(StringView path) { return path.substr(FindFileName(path)); }
+StringView ExtractFileExt(StringView path) { return path.substr(FindFileExt(path)); }
 
 String ChangeFileExt(StringView path, StringView extension) {
   return String(path.substr(0, FindFileExt(path))).append(extension);

@@ -19,9 +19,9 @@ String JoinPath(StringView folder, StringView name);
 
 // Parts of a path, empty when it has none: the folder with its delimiter, the name in it, and the
 // end of the name from its last point on.
-String ExtractFilePath(StringView path);
-String ExtractFileName(StringView path);
-String ExtractFileExt(StringView path);
+StringView ExtractFilePath(StringView path);
+StringView ExtractFileName(StringView path);
+StringView ExtractFileExt(StringView path);
 /// The extension begins with a point, unless it is to be taken off.
 String ChangeFileExt(StringView path, StringView extension);
 

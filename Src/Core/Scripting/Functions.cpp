@@ -159,9 +159,9 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   String ExtractReleaseVer(const String& value) { return VersionPiece(value, 2, 3); }
   String ExtractBuildVer(const String& value) { return VersionPiece(value, 3, 4); }
 
-  String ExtractPath(const String& fileName) { return ExtractFilePath(fileName); }
-  String ExtractName(const String& fileName) { return ExtractFileName(fileName); }
-  String ExtractExt(const String& fileName) { return ExtractFileExt(fileName); }
+  String ExtractPath(const String& fileName) { return String(ExtractFilePath(fileName)); }
+  String ExtractName(const String& fileName) { return String(ExtractFileName(fileName)); }
+  String ExtractExt(const String& fileName) { return String(ExtractFileExt(fileName)); }
   String ChangeExt(const String& fileName, const String& ext) {
     return ChangeFileExt(fileName, ext);
   }

@@ -1,8 +1,13 @@
 #pragma once
 
 #include "Core/Interfaces/ActionContext.h"
-#include "Core/Serialization/SerializableObject.h"
-#include "Tests/Core/Interfaces/Fakes.h"
+#include "Core/Interfaces/Actions.h"
+#include "Core/Interfaces/BreakPoints.h"
+#include "Core/Interfaces/FileSets.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/PropertySets.h"
+#include "Core/Interfaces/Scripts.h"
+#include "Tests/Core/Variables/Shared.h"
 
 namespace Lumra {
 
@@ -102,29 +107,21 @@ class TFakeSets : public TWeakReferencedObject,
   const String FName;
 };
 
-/// Knows the names of its variables, and gives those of all scopes.
-class TFakeVariables : public TFakeNamespace {
- public:
-  std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const override {
-    std::vector<Ref<IVariable>> found;
-    for (const auto& variable : Variables()) {
-      if (scopes.Contains(variable->GetVariableScope())) found.push_back(variable);
-    }
-    return found;
-  }
-};
-
 /// An action with all that scripts use: variables, a property set, a file set, scripts and a log.
 /// In texts it replaces "%DIR%".
 class TScriptedAction : public TSerializableObject, public virtual IKWAction {
  public:
-  const Ref<TFakeVariables> Variables = New<TFakeVariables>();
+  const Ref<IVariableNameSpace> Variables = New<TVariableNamespace>();
   const Ref<TFakeSets> PropertySets = New<TFakeSets>(u"Info"), FileSets = New<TFakeSets>(u"Files");
   TNameMap<Ref<IKWActionScript>> Scripts;
   /// "Error: boom"
   std::vector<String> Log;
   String Dir;
 
+  TScriptedAction() {
+    RegisterVariables();
+    Variables->SetNameSpaceScope(TVariableScope::vtProject);
+  }
   static void Describe(TDescription<TScriptedAction, TSerializableObject>& info) {
     info.Method(u"Echo", &TScriptedAction::Echo, u"Message");
   }

@@ -2,6 +2,7 @@
 
 #include "Base/Threads.h"
 #include "Core/IoC/IoC.h"
+#include "Core/Scripting/ActiveScripting/Engine.h"
 #include "Core/Scripting/Provider.h"
 #include "Core/Scripting/Scripting.h"
 #include "Tests/Core/Scripting/Fakes.h"
@@ -12,13 +13,9 @@ namespace {
 
 class ScriptEngineProvider : public testing::Test {
  protected:
-  ScriptEngineProvider() {
-    Scripting::RegisterTypes();
-    FPool = TCoreIoC::Resolve<IKWScriptEngineProvider>();
-  }
-  ~ScriptEngineProvider() override { TCoreIoC::ReleaseSingletons(); }
+  ScriptEngineProvider() { FPool->RegisterEngineClass(JavaScriptEngineClass()); }
 
-  Ref<IKWScriptEngineProvider> FPool;
+  const Ref<IKWScriptEngineProvider> FPool = New<TKWScriptEngineProvider>();
 };
 
 TEST_F(ScriptEngineProvider, KeepsSomeEnginesForTheNext) {
@@ -56,7 +53,14 @@ TEST_F(ScriptEngineProvider, KnowsTheLanguages) {
   second.ScriptFooter = u"?";
   FPool->RegisterEngineClass(second);
   EXPECT_EQ(FPool->GetLanguages(), std::vector<String>{u"JavaScript"});
+  const auto& facts = *FPool->FindEngineClass(u"JavaScript");
+  EXPECT_EQ(facts.ScriptFooter, u"};");
+  EXPECT_EQ(facts.GetActionDefScriptProcHeader(u"OnClick", u"Button_", {u"Sender=IDispatch", u"X"}),
+            u"function Button_OnClick(Sender, X) {");
+}
 
+TEST(ScriptEngineHelper, KnowsTheLinesAroundAScript) {
+  Scripting::RegisterTypes();
   const auto helper = TCoreIoC::Resolve<IKWScriptEngineHelper>();
   const auto params = New<TFakeScriptParams>();
   params->AddParam(u"Action", TScriptParamType::ptConst);
@@ -65,9 +69,6 @@ TEST_F(ScriptEngineProvider, KnowsTheLanguages) {
   EXPECT_EQ(helper->GetScriptFooter(u"JavaScript"), u"};");
   EXPECT_EQ(helper->GetScriptHeader(u"Python", u"AfterAction", *params, true), u"");
   EXPECT_EQ(helper->GetScriptFooter(u"Python"), u"");
-  const auto& facts = *FPool->FindEngineClass(u"JavaScript");
-  EXPECT_EQ(facts.GetActionDefScriptProcHeader(u"OnClick", u"Button_", {u"Sender=IDispatch", u"X"}),
-            u"function Button_OnClick(Sender, X) {");
 }
 
 TEST_F(ScriptEngineProvider, ServesManyThreads) {

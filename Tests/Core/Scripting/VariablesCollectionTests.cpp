@@ -11,8 +11,10 @@ TEST(VariablesScriptObject, ShowsTheVariablesOfItsAction) {
   const auto action = New<TScriptedAction>();
   action->Variables->AddVariable({.Name = u"Mode", .DefaultValue = u"debug"});
   action->Variables->AddVariable({.Name = u"Version", .DefaultValue = u"7"});
-  action->Variables->AddVariable({.Name = u"PATH", .DefaultValue = u"/bin"})
-      ->SetVariableScope(TVariableScope::vtEnvironment);
+  const Ref<IVariableNameSpace> system = New<TVariableNamespace>();
+  system->SetNameSpaceScope(TVariableScope::vtSystem);
+  system->AddVariable({.Name = u"Tools", .DefaultValue = u"/bin"});
+  action->Variables->SetParentNamespace(system);
   const auto variables = New<TKWVariablesScriptObject>();
   const auto language = CreateScriptLanguage(u"JavaScript");
   language->AddNamedItem(u"KWVariables", variables, false);
@@ -32,8 +34,8 @@ TEST(VariablesScriptObject, ShowsTheVariablesOfItsAction) {
       {u"KWVariables.mode + KWVariables.MODE + KWVariables.GetVariable('moDe')",
        u"debugdebugdebug"},
       {u"KWVariables.Mode = 5; KWVariables.Mode + 1", u"6"},
-      // The environment can be read, but it is not listed.
-      {u"KWVariables.Path + KWVariables.GetCount()", u"/bin2"},
+      // Those of the system can be read, but are not listed.
+      {u"KWVariables.Tools + KWVariables.GetCount()", u"/bin2"},
       {u"KWVariables.GetVariableByIndex(1)", u"Version"},
       {u"KWVariables.GetVariableByIndex(2)", u"Error: There is no variable 2"},
       {u"KWVariables.GetVariable('Missing')", u"Error: There is no variable Missing"},

@@ -1,7 +1,7 @@
-#include "Core/IoC/IoC.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Scripting/ActiveScripting/Engine.h"
-#include "Core/Scripting/Scripting.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/Provider.h"
 #include "Core/Utils/Files.h"
 #include "Tests/Core/Scripting/Fakes.h"
 #include "Tests/Core/Utils/OwnFolders.h"
@@ -15,18 +15,13 @@ using TLog = std::vector<String>;
 class ActiveScriptEngine : public TOwnFolders {
  protected:
   ActiveScriptEngine() {
-    Scripting::RegisterTypes();
+    RegisterScriptFunctions();
+    FPool->RegisterEngineClass(JavaScriptEngineClass());
     FAction->Variables->AddVariable({.Name = u"X", .DefaultValue = u"0"});
     Bind();
   }
-  ~ActiveScriptEngine() override {
-    FEngine.reset();
-    TCoreIoC::ReleaseSingletons();
-  }
 
-  void Bind() {
-    FEngine.emplace(TCoreIoC::Resolve<IKWScriptEngineProvider>(), u"javascript", FAction);
-  }
+  void Bind() { FEngine.emplace(FPool, u"javascript", FAction); }
   IKWActionScriptEngine& Engine() { return *FEngine->operator->(); }
 
   /// Runs a text as the script of the action that has the name.
@@ -43,6 +38,7 @@ class ActiveScriptEngine : public TOwnFolders {
     return value + error;
   }
 
+  const Ref<IKWScriptEngineProvider> FPool = New<TKWScriptEngineProvider>();
   const Ref<TScriptedAction> FAction = New<TScriptedAction>();
   std::optional<TPooledScriptEngine> FEngine;
   Variant FResult;
