@@ -6,6 +6,8 @@
 
 namespace Lumra {
 
+class IKWAction;
+
 /// What only a host program with windows can do for scripts and actions. It sets what it has before
 /// anything runs, and is called on the thread of the run.
 struct THostMethods {
@@ -25,6 +27,9 @@ struct THostMethods {
   std::function<void(const String& value, bool setColour, uint32_t colour, bool setBold,
                      bool isBold)>
       SetBuildStatusMethodEx;
+  /// Comes before a statement that has a breakpoint, where scripts may be debugged. The script goes
+  /// on when it returns.
+  std::function<void(IKWAction& action, const String& scriptName, int line)> ScriptBreakPointMethod;
 };
 
 /// Those of the whole process.

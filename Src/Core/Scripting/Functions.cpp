@@ -26,6 +26,15 @@ template <class F> const F& Available(const F& method) {
   return method;
 }
 
+String ShowValue(const Variant& value) {
+  const String failed = u"Error converting Variant value to string";
+  try {
+    return value.GetType() == varNull ? failed : value.AsText();
+  } catch (const EConvertError&) {
+    return failed;
+  }
+}
+
 /// A piece of "1.2.3.4", if the version has the least number of pieces. The fourth is all the rest.
 String VersionPiece(StringView version, size_t index, size_t least) {
   std::vector<StringView> pieces;
@@ -75,8 +84,7 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
 
  private:
   void Alert(const Variant& value) {
-    String text = u"Error converting Variant value to string";
-    if (value.GetType() != varNull && !value.AsObject()) text = value.AsText();
+    const String text = ShowValue(value);
     if (HostMethods().MessageBoxMethod) {
       HostMethods().MessageBoxMethod(text, u"Kestrelworks", 0);
     } else {

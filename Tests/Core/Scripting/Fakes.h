@@ -69,10 +69,10 @@ class TFakeScript : public TSerializableObject, public virtual IKWActionScript {
   String GetScriptLanguage() const override { return u"JavaScript"; }
   void SetScriptLanguage(const String&) override {}
   Ref<IKWActionScriptParams> GetParams() const override { return FParams; }
-  void AddBreakPoint(int) override {}
+  void AddBreakPoint(int line) override { FBreakPoints.push_back(line); }
   void RemoveBreakPoint(int) override {}
-  int GetBreakPointCount() const override { return 0; }
-  int GetBreakPoint(int) const override { return 0; }
+  int GetBreakPointCount() const override { return int(FBreakPoints.size()); }
+  int GetBreakPoint(int index) const override { return FBreakPoints.at(index); }
   void ClearBreakPoints() override {}
   String GetBreakPointsStore() const override { return {}; }
   void SetBreakPointsStore(const String&) override {}
@@ -80,6 +80,7 @@ class TFakeScript : public TSerializableObject, public virtual IKWActionScript {
  private:
   String FName;
   TScriptProperty FScript;
+  std::vector<int> FBreakPoints;
   const Ref<IKWActionScriptParams> FParams = New<TFakeScriptParams>();
 };
 

@@ -1,6 +1,7 @@
 #include "Core/Scripting/ActiveScripting/Engine.h"
 
 #include "Base/Format.h"
+#include "Core/Interfaces/HostMethods.h"
 #include "Core/Interfaces/TriggerFiles.h"
 #include "Core/Options/Interfaces.h"
 
@@ -87,6 +88,19 @@ void TKWActiveScriptEngine::EngineAllocated() {
 void TKWActiveScriptEngine::Prepare(std::vector<TScriptParameter> parameters) {
   FNames->Parameters = std::move(parameters);
   FNames->HasVariables = FAddsVariables && !GetDisableVariables();
+  FHost.SetBreakPoints({}, {});
+}
+
+void TKWActiveScriptEngine::SetBreakPoints(const IKWActionScript& script) {
+  if (!HostMethods().ScriptBreakPointMethod || GetDisableDebugger()) return;
+  constexpr int HeaderLines = 1;  // before the script
+  std::vector<int> lines;
+  for (int i = 0; i < script.GetBreakPointCount(); ++i) {
+    lines.push_back(script.GetBreakPoint(i) + HeaderLines);
+  }
+  FHost.SetBreakPoints(lines, [this, name = script.GetName()](int line) {
+    HostMethods().ScriptBreakPointMethod(*GetAction(), name, line - HeaderLines);
+  });
 }
 
 bool TKWActiveScriptEngine::Evaluate(StringView scriptName) {
@@ -156,6 +170,7 @@ bool TKWActiveScriptEngine::ExecuteScript(StringView scriptName, Variant& result
   if (!script || script->GetScript().empty()) return true;
   const auto params = script->GetParams();
   Prepare(ReadParameters(*params, TScriptParamType::ptVar));
+  SetBreakPoints(*script);
   const auto messages = Run(script->GetName(), script->GetScript(), false,
                             {{u"In Project Global Script, ", globalScript}}, result);
   if (messages.empty()) {

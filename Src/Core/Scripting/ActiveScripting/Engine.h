@@ -42,6 +42,7 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
 
   /// Makes the parameters known to the next script.
   void Prepare(std::vector<TScriptParameter> parameters);
+  void SetBreakPoints(const IKWActionScript& script);
   /// Calls a procedure that has the script as its body. When it fails, this gives the messages for
   /// the log: which script, what error, and where.
   std::vector<String> Run(const String& name, const String& script, bool isFunction,

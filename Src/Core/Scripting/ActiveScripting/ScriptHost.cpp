@@ -58,6 +58,14 @@ void TLumraActiveScriptingEngine::SetScriptText(const String& text) {
   Deactivate();
 }
 
+void TLumraActiveScriptingEngine::SetBreakPoints(const std::vector<int>& lines,
+                                                 const std::function<void(int line)>& onLine) {
+  FOnLine = onLine;
+  if (lines == FBreakPoints) return;
+  FBreakPoints = lines;
+  Deactivate();
+}
+
 void TLumraActiveScriptingEngine::Activate() {
   if (FIsActive) return;
   FLanguage->Close();  // of what an error in the text has left
@@ -68,6 +76,7 @@ void TLumraActiveScriptingEngine::Activate() {
     if (!FItems.contains(name)) FLanguage->AddNamedItem(name, object, isGlobal);
   }
   FLanguage->AddNamedItem(u"@last", FLastObject, true);
+  FLanguage->SetBreakPoints(FBreakPoints, [this](int line) { FOnLine(line); });
   if (!FText.empty()) FLanguage->Load(FText);
   FIsActive = true;
 }

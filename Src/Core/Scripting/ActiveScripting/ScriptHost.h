@@ -23,6 +23,8 @@ class TLumraActiveScriptingEngine {
   /// What is outside of its procedures runs when something is asked of the text. Another text
   /// begins with nothing of what this one has left.
   void SetScriptText(const String& text);
+  /// Calls back before the statements that begin on these lines of the text.
+  void SetBreakPoints(const std::vector<int>& lines, const std::function<void(int line)>& onLine);
   Variant Evaluate(StringView expression);
   /// Nothing when there is no such procedure.
   std::optional<Variant> DispatchMethod(StringView name, std::span<Variant> arguments);
@@ -46,6 +48,8 @@ class TLumraActiveScriptingEngine {
   const Ref<IDispatch> FLastObject;
   std::map<String, TItem> FItems;
   String FText;
+  std::vector<int> FBreakPoints;
+  std::function<void(int line)> FOnLine;
   bool FIsActive = false;
 
   std::mutex FLock;  // keeps a stop from coming after the end of the run that it is for

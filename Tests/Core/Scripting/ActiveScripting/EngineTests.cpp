@@ -1,3 +1,4 @@
+#include "Core/Interfaces/HostMethods.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Scripting/ActiveScripting/Engine.h"
 #include "Core/Scripting/Functions.h"
@@ -132,6 +133,22 @@ TEST_F(ActiveScriptEngine, BeginsEachScriptAnew) {
   EXPECT_EQ(GetX(), u"undefinedundefined");
   EXPECT_TRUE(Execute(u""));
   EXPECT_TRUE(Engine().ExecuteScript(u"Missing", FResult, {}, FErrorText));
+}
+
+TEST_F(ActiveScriptEngine, LetsTheHostStopAtBreakPoints) {
+  String seen;
+  HostMethods().ScriptBreakPointMethod = [&](IKWAction& action, const String& name, int line) {
+    EXPECT_EQ(&action, FAction.Get());
+    seen += name + NumberToText(line) + GetX() + u" ";
+  };
+  FAction->AddScript(u"BeforeAction", {}).AddBreakPoint(2);
+  const String text = u"X = 1;\r\nX = 2;\r\nX = 3;";
+  EXPECT_TRUE(Execute(text));
+  EXPECT_EQ(Evaluate(u"X == 3\r\n&& X == 3"), u"true");
+  Engine().SetDisableDebugger(true);
+  EXPECT_TRUE(Execute(text));
+  EXPECT_EQ(seen, u"BeforeAction21 ");
+  HostMethods() = {};
 }
 
 TEST_F(ActiveScriptEngine, EvaluatesConditions) {

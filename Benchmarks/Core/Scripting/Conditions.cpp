@@ -1,0 +1,77 @@
+#include <benchmark/benchmark.h>
+
+#include "Base/Threads.h"
+#include "Core/Scripting/ActiveScripting/Engine.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/Provider.h"
+#include "Tests/Core/Scripting/Fakes.h"
+
+namespace Lumra {
+namespace {
+
+Ref<IKWScriptEngineProvider> MakePool() {
+  RegisterScriptFunctions();
+  const Ref<IKWScriptEngineProvider> pool = New<TKWScriptEngineProvider>();
+  pool->RegisterEngineClass(JavaScriptEngineClass());
+  return pool;
+}
+
+Ref<TScriptedAction> MakeAction() {
+  auto action = New<TScriptedAction>();
+  action->Variables->AddVariable({.Name = u"Configuration", .DefaultValue = u"Release"});
+  action->Variables->AddVariable({.Name = u"Version", .DefaultValue = u"8"});
+  return action;
+}
+
+void ConditionOfAnAction(benchmark::State& state) {
+  const auto pool = MakePool();
+  const auto action = MakeAction();
+  for (auto _ : state) {
+    const TPooledScriptEngine engine(pool, u"JavaScript", action);
+    if (!engine->EvaluateScript(u"Configuration == 'Release' && Version > 7")) std::abort();
+  }
+}
+BENCHMARK(ConditionOfAnAction)->Unit(benchmark::kMicrosecond);
+
+void ScriptOfAnAction(benchmark::State& state) {
+  const auto pool = MakePool();
+  const auto action = MakeAction();
+  const auto params = action->AddScript(u"BeforeAction", u"SkipAction = Version > 7").GetParams();
+  params->AddParam(u"Action", TScriptParamType::ptConst);
+  const auto skip = params->AddParam(u"SkipAction", TScriptParamType::ptVar);
+  for (auto _ : state) {
+    const TPooledScriptEngine engine(pool, u"JavaScript", action);
+    Variant result;
+    String error;
+    engine->ExecuteScript(u"BeforeAction", result, u"function Common() {}", error);
+    if (!skip->GetValue().AsBoolean()) std::abort();
+  }
+}
+BENCHMARK(ScriptOfAnAction)->Unit(benchmark::kMicrosecond);
+
+/// From the call that stops an endless script to the end of its run.
+void StopOfAScript(benchmark::State& state) {
+  const auto pool = MakePool();
+  const auto action = MakeAction();
+  const TPooledScriptEngine engine(pool, u"JavaScript", action);
+  action->AddScript(u"Endless", u"while (true) { try { } catch (e) { } }");
+  for (auto _ : state) {
+    std::chrono::steady_clock::time_point stopped;
+    TThread other(u"Stops", [&] {
+      while (!engine->IsRunning()) TEvent().Wait(1);
+      TEvent().Wait(5);
+      stopped = std::chrono::steady_clock::now();
+      engine->InterruptScript(*action);
+    });
+    Variant result;
+    String error;
+    if (engine->ExecuteScript(u"Endless", result, {}, error)) std::abort();
+    const auto end = std::chrono::steady_clock::now();
+    other.Join();
+    state.SetIterationTime(std::chrono::duration<double>(end - stopped).count());
+  }
+}
+BENCHMARK(StopOfAScript)->Unit(benchmark::kMicrosecond)->UseManualTime()->Iterations(50);
+
+}  // namespace
+}  // namespace Lumra
