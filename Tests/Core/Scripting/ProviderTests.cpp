@@ -89,5 +89,27 @@ TEST_F(ScriptEngineProvider, ServesManyThreads) {
   }
 }
 
+TEST_F(ScriptEngineProvider, StopsNoScriptOfAnotherAction) {
+  const Ref<IKWAction> stopped = New<TScriptedAction>(), other = New<TScriptedAction>();
+  std::atomic<bool> isDone = false;
+  const TThread stops(u"Stops", [&] {
+    while (!isDone) {
+      if (const auto engine = FPool->GetEngineForAction(*stopped))
+        engine->InterruptScript(*stopped);
+    }
+  });
+  int stopCount = 0;
+  for (int i = 0; i < 200; ++i) {
+    const auto run = [&](const Ref<IKWAction>& action) {
+      const TPooledScriptEngine engine(FPool, u"JavaScript", action);
+      engine->EvaluateScript(u"for (var n = 0; n < 1000; n++) {}");
+    };
+    stopCount += !MessageOf([&] { run(stopped); }).empty();
+    EXPECT_EQ(MessageOf([&] { run(other); }), u"");
+  }
+  EXPECT_GT(stopCount, 0);
+  isDone = true;
+}
+
 }  // namespace
 }  // namespace Lumra
