@@ -38,7 +38,8 @@ String GetFullMessage(const Exception& error) {
   return scriptError->Kind + LineBreak.data() + error.GetMessage();
 }
 
-/// For the log: which script has failed, the error, and its place if that is known.
+/// For the log: which script has failed, the error, and its place if that is known. Of a script
+/// without parameters, line and column are messages of their own.
 std::vector<String> DescribeError(const String& scriptName, const TScriptText& text,
                                   const Exception& error, bool hasParameters) {
   std::vector<String> messages = {u"Error Executing script : " + scriptName, GetFullMessage(error)};

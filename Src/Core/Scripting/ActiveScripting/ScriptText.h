@@ -14,9 +14,8 @@ class TScriptText {
     int Line;
   };
 
-  /// The title stands before the number of a line where errors are reported: "In Action
-  /// CommonScript,
-  /// ". Each script but the first begins behind an empty line.
+  /// Each script but the first begins behind an empty line. Where errors are reported, the title
+  /// stands before the number of the line.
   void Add(StringView script, const String& title);
   /// Adds the files that these scripts ask for, each once. References in the lines that name them
   /// are expanded first. Exception for a file that is missing.
