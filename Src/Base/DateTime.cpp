@@ -193,8 +193,7 @@ struct TReader {
   std::optional<int> Number() {
     size_t length = 0;
     int value = 0;
-    while (length < std::min<size_t>(Rest.size(), 4) && Rest[length] >= u'0' &&
-           Rest[length] <= u'9') {
+    while (length < std::min<size_t>(Rest.size(), 4) && IsDigit(Rest[length])) {
       value = value * 10 + (Rest[length++] - u'0');
     }
     Rest.remove_prefix(length);
@@ -243,10 +242,8 @@ static bool ReadTime(TReader& reader, TDateTimeFields& f) {
     *parts[i] = *number;
   }
   if (reader.Skip(u'.')) {
-    for (int worth = 100; !reader.Rest.empty(); worth /= 10) {
-      const int digit = reader.Rest[0] - u'0';
-      if (digit < 0 || digit > 9) break;
-      f.Millisecond += digit * worth;
+    for (int worth = 100; !reader.Rest.empty() && IsDigit(reader.Rest[0]); worth /= 10) {
+      f.Millisecond += (reader.Rest[0] - u'0') * worth;
       reader.Rest.remove_prefix(1);
     }
   }

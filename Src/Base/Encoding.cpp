@@ -206,7 +206,7 @@ String TDecoder::Decode(std::string_view bytes) {
       text[i] = char16_t(static_cast<unsigned char>(bytes[2 * i + low]) |
                          static_cast<unsigned char>(bytes[2 * i + 1 - low]) << 8);
     }
-    const bool isHalf = !text.empty() && (text.back() & 0xFC00) == 0xD800;
+    const bool isHalf = !text.empty() && IsHighSurrogate(text.back());
     if (isHalf) text.pop_back();  // the other surrogate comes with the next piece
     FRest = bytes.substr(text.size() * 2);
     return text;

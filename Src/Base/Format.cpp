@@ -52,7 +52,7 @@ class TPlaceReader {
   }
   std::optional<int> ReadNumber() {
     std::optional<int> number;
-    while (!FRest.empty() && FRest[0] >= u'0' && FRest[0] <= u'9') {
+    while (!FRest.empty() && IsDigit(FRest[0])) {
       number = std::min(number.value_or(0) * 10 + (FRest[0] - u'0'), Limit);
       FRest.remove_prefix(1);
     }

@@ -95,7 +95,7 @@ void TXMLNode::CheckName(StringView name) {
     return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_';
   };
   const auto isCommonWithin = [&](char16_t c) {
-    return isCommon(c) || (c >= u'0' && c <= u'9') || c == u'-' || c == u'.';
+    return isCommon(c) || IsDigit(c) || c == u'-' || c == u'.';
   };
   const bool isValid =
       !name.empty() && isCommon(name[0]) && std::ranges::all_of(name, isCommonWithin);

@@ -18,11 +18,11 @@ template <class F> void AppendXMLText(String& xml, StringView text, F insteadOf)
   for (size_t i = 0; i < text.size(); ++i) {
     const char16_t c = text[i], next = i + 1 < text.size() ? text[i + 1] : u'\0';
     if (c > u'>' && c < 0xD800) continue;
-    if ((c & 0xFC00) == 0xD800 && (next & 0xFC00) == 0xDC00) {
+    if (IsHighSurrogate(c) && IsLowSurrogate(next)) {
       ++i;
       continue;
     }
-    const bool isHalf = (c & 0xF800) == 0xD800;
+    const bool isHalf = IsHighSurrogate(c) || IsLowSurrogate(c);
     const bool isForbidden = (c < u' ' && c != u'\t' && c != u'\n' && c != u'\r') || c >= 0xFFFE;
     const char16_t* const instead = isHalf ? u"\xFFFD" : isForbidden ? u" " : insteadOf(c, next);
     if (!instead) continue;

@@ -24,7 +24,7 @@ class TBufferedTextFileBuilder : public TWeakReferencedObject,
   void Write(StringView text) override {
     // A character may come in two halves.
     const String joined = std::exchange(FHalf, {}) + String(text);
-    const bool endsWithHalf = !joined.empty() && (joined.back() & 0xFC00) == 0xD800;
+    const bool endsWithHalf = !joined.empty() && IsHighSurrogate(joined.back());
     if (endsWithHalf) FHalf = joined.back();
     Stream().Write(FEncoding.Encode(StringView(joined).substr(0, joined.size() - endsWithHalf)));
   }

@@ -64,7 +64,7 @@ class TExactReader {
   bool ReadDigits(int& value, int minimumDigits, int maximumDigits, int minimum, int maximum) {
     int number = 0, taken = 0;
     for (int i = 0; i < maximumDigits && i < int(FRest.size()); ++i) {
-      if (FRest[i] < u'0' || FRest[i] > u'9') break;
+      if (!IsDigit(FRest[i])) break;
       number = number * 10 + (FRest[i] - u'0');
       if (number > maximum) break;
       if (i + 1 < minimumDigits || number < minimum) continue;

@@ -4,8 +4,6 @@
 
 namespace Lumra {
 
-static bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
-
 /// Takes a run of digits or of others off the front.
 static StringView TakeChunk(StringView& text) {
   const bool hasDigits = IsDigit(text[0]);

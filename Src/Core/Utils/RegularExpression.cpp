@@ -20,7 +20,6 @@ static StringView WellFormed(StringView text, String& room) {
   return room = FromUtf8(ToUtf8(text));
 }
 
-static bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 static bool IsWordCharacter(char16_t c) {
   return IsDigit(c) || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') || c == u'_' ||
          c >= 0x80;
@@ -29,7 +28,7 @@ static bool IsWordCharacter(char16_t c) {
 /// From 0. No character is cut in two.
 static size_t PlaceOf(StringView text, int start) {
   const size_t place = std::max(start, 1) - 1;
-  return place + (place < text.size() && (text[place] & 0xFC00) == 0xDC00);
+  return place + (place < text.size() && IsLowSurrogate(text[place]));
 }
 
 namespace {
