@@ -122,14 +122,16 @@ void TFileStream::Flush() {
 }
 
 void ReplaceFile(StringView fileName, std::string_view bytes) {
-  // A link stays one: what it leads to is replaced.
   std::string target = RealPath(fileName);
+  struct stat old;
+  const bool isNew = stat(target.c_str(), &old) != 0;
+  // The system follows no link that somebody else has put among the temporary files.
+  if (isNew && errno != ENOENT) RaiseNotCreated(fileName, errno);
+  // A link stays one: what it leads to is replaced.
   if (char* const resolved = realpath(target.c_str(), nullptr)) {
     target = resolved;
     free(resolved);
   }
-  struct stat old;
-  const bool isNew = stat(target.c_str(), &old) != 0;
   if (!isNew && !S_ISREG(old.st_mode))
     return TFileStream(fileName, TFileMode::ReadWrite).Write(bytes);
 

@@ -91,6 +91,9 @@ TEST_F(Stream, FileThatCannotBeReplacedStaysAsItWas) {
   EXPECT_EQ(Read(u"file"), "old");
   EXPECT_EQ(CountFiles(), 1u);
   EXPECT_THROW(ReplaceFile(Path(u"none/file"), "new"), EOSError);
+  fs::create_symlink("loop", ToUtf8(Path(u"loop")));
+  EXPECT_THROW(ReplaceFile(Path(u"loop"), "new"), EOSError);
+  EXPECT_TRUE(fs::is_symlink(ToUtf8(Path(u"loop"))));
 
   // Whoever is root may do everything, so another one tries.
   constexpr uid_t Nobody = 65534;
