@@ -21,18 +21,25 @@ class TSettings {
   static TSettings& Get(TKWOptionType type) {
     static std::mutex& lock = *new std::mutex;
     static auto& known = *new std::map<String, TSettings>;
-    const std::lock_guard guard(lock);
     const bool isMachine = type == TKWOptionType::ktMachine;
     const String name = isMachine ? GetProductIniFileName() : GetProductUserIniFileName();
-    if (const auto found = known.find(name); found != known.end()) return found->second;
+    const auto find = [&] {
+      const std::lock_guard guard(lock);
+      const auto found = known.find(name);
+      return found == known.end() ? nullptr : &found->second;
+    };
+    if (TSettings* const settings = find()) return *settings;
 
+    // Not under the lock: whoever has the file may need settings, or a thread that waits for them.
     TFileMutex mutex;
     if (isMachine) mutex.TimeOut = 10000;
     mutex.Acquire(name);
+    if (TSettings* const settings = find()) return *settings;
     // Who may not make the folder may still read defaults; Commit will tell.
     CreateFolder(TPathUtils::GetParentDir(name));
     const String text =
         FileExists(name) ? TFileReader::LoadFromFile(name, TEncoding::UTF8).Text : String();
+    const std::lock_guard guard(lock);
     return known.try_emplace(name, name, text).first->second;
   }
 

@@ -3,7 +3,9 @@
 #include <thread>
 
 #include "Base/Paths.h"
+#include "Base/Threads.h"
 #include "Core/Options/Interfaces.h"
+#include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
 #include "Tests/Core/Utils/ChildProcess.h"
@@ -105,6 +107,18 @@ TEST_F(OptionStore, TellsWhatCannotBeWritten) {
   writer->WriteString(u"B", u"1");
   EXPECT_THROW(writer->Commit(), Exception);
   EXPECT_FALSE(IsKestrelworksINIWritable());
+}
+
+TEST_F(OptionStore, MainThreadServesWhoeverHasTheFile) {
+  TEvent hasFile;
+  TThread owner(u"Owner", [&] {
+    TFileMutex mutex;
+    mutex.Acquire(GetProductUserIniFileName());
+    hasFile.Set();
+    MainThread::Synchronize([] { NewOptionsReader(ktMachine); });
+  });
+  hasFile.Wait();
+  EXPECT_FALSE(NewOptionsReader(ktUser)->HasKey(u"A"));
 }
 
 TEST_F(OptionStore, ServesManyThreadsAndProcesses) {
