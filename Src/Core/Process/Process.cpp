@@ -161,7 +161,7 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
   String FImpersonateUserName, FImpersonateUserPassword;
 
   int FLastReturn = 0;
-  bool FTimedOut = false;
+  std::atomic<bool> FTimedOut = false;
   std::exception_ptr FFailure;  // of the callback
   std::atomic<int> FProcessID = 0;
   Ref<IKWDialogMonitor> FErrorDialogMonitor;
