@@ -146,7 +146,19 @@ String FormatDateTime(StringView picture, TDateTime value) {
         }
         break;
       case u'd':
-        result += count > 2 ? Name(DayNames[DayOfWeek(value)], count) : Padded(f.Day, count);
+        if (count > 4) {
+          result += FormatDateTime(count == 5 ? settings.ShortDateFormat : settings.LongDateFormat,
+                                   value);
+        } else {
+          result += count > 2 ? Name(DayNames[DayOfWeek(value)], count) : Padded(f.Day, count);
+        }
+        break;
+      case u't':
+        result +=
+            FormatDateTime(count == 1 ? settings.ShortTimeFormat : settings.LongTimeFormat, value);
+        break;
+      case u'c':
+        result += DateTimeToText(value);
         break;
       case u'h':
         result +=

@@ -34,10 +34,8 @@ TDateTime ToLocalTime(TDateTime universal);
 TDateTime FromUnixTime(double seconds);
 double ToUnixTime(TDateTime local);
 
-/// How people see dates and numbers. Files never depend on it.
+/// How people see dates. Files never depend on it.
 struct TFormatSettings {
-  char16_t DecimalSeparator = u'.';
-  char16_t ThousandSeparator = u',';
   char16_t DateSeparator = u'-';
   char16_t TimeSeparator = u':';
   String ShortDateFormat = u"yyyy-mm-dd";
@@ -50,7 +48,9 @@ TFormatSettings& FormatSettings();
 
 /// Pictures are made of yy, yyyy, m to mmmm, d to dddd, h, hh, n, nn, s, ss, z, zzz, am/pm, a/p,
 /// ampm, the two separators "/" and ":", and quoted text. An "m" right after hours means minutes.
-/// An empty picture is the short date, followed by the long time unless that is midnight.
+/// Those of the format settings are ddddd for the short date, dddddd for the long one, t for the
+/// short time, tt for the long one, and c, or nothing at all, for the short date, followed by the
+/// long time unless that is midnight.
 String FormatDateTime(StringView picture, TDateTime value);
 String DateTimeToText(TDateTime value);
 /// Reads the short date, the time or both, in the order of the format settings.

@@ -46,6 +46,8 @@ TEST(DateTime, FormatsByAPicture) {
       {u"hhnnss.zzz", u"130709.045"},
       {u"'day' d\" m\"", u"day 1 m"},
       {u"yyyy/mm/dd", u"2024-05-01"},
+      {u"ddddd t|tt|c", u"2024-05-01 13:07|13:07:09|2024-05-01 13:07:09"},
+      {u"dddddd", u"Wednesday, May 1, 2024"},
   };
   for (const auto& [picture, text] : cases) EXPECT_EQ(FormatDateTime(picture, time), text);
 }
