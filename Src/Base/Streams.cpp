@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <random>
 
 #include "Base/Exceptions.h"
 #include "Base/Paths.h"
@@ -138,8 +139,8 @@ void ReplaceFile(StringView fileName, std::string_view bytes) {
   if (!isNew && faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) != 0)
     RaiseNotCreated(fileName, errno);
 
-  const std::string beside = target + "." + std::to_string(gettid()) + ".new";
-  unlink(beside.c_str());  // left by a process that was killed
+  // Processes of several machines, or containers, may share the folder.
+  const std::string beside = target + "." + std::to_string(std::random_device()()) + ".new";
   try {
     // Meanwhile nobody may read it who could not read the old one.
     TFileStream file(FromUtf8(beside), TFileMode::CreateNew, isNew ? 0666 : 0600);
