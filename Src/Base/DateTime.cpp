@@ -238,7 +238,11 @@ static bool ReadDate(TReader& reader, TDateTimeFields& f) {
   f.Year = numbers[(y > m) + (y > d)];
   f.Month = numbers[(m > y) + (m > d)];
   f.Day = numbers[(d > y) + (d > m)];
-  if (f.Year < 100) f.Year += 2000;
+  if (f.Year < 100) {
+    const int earliest = DecodeDateTime(Now()).Year - 50;
+    f.Year += earliest - earliest % 100;
+    if (f.Year < earliest) f.Year += 100;
+  }
   return true;
 }
 

@@ -53,7 +53,8 @@ TFormatSettings& FormatSettings();
 /// long time unless that is midnight.
 String FormatDateTime(StringView picture, TDateTime value);
 String DateTimeToText(TDateTime value);
-/// Reads the short date, the time or both, in the order of the format settings.
+/// Reads the short date, the time or both, in the order of the format settings. A year below 100 is
+/// one of the 50 before this year, or of the 50 from this one on.
 std::optional<TDateTime> TextToDateTime(StringView text);
 
 }  // namespace Lumra
