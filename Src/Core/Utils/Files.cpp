@@ -110,13 +110,8 @@ String TFileInfo::GetUniqueTempFile(StringView prefix, StringView extension) {
   }
 }
 
-static StringView WithoutExtension(StringView path) {
-  const size_t end = path.find_last_of(u".\\/");
-  return end != path.npos && path[end] == u'.' ? path.substr(0, end) : path;
-}
-
 bool TFileInfo::IsFileSameExceptExt(StringView a, StringView b) {
-  return SamePath(WithoutExtension(a), WithoutExtension(b));
+  return SamePath(ChangeFileExt(a, {}), ChangeFileExt(b, {}));
 }
 
 static constexpr std::array<uint32_t, 256> CrcTable = [] {
