@@ -206,7 +206,7 @@ void TKWAction::LogProperties() {
       }
       constexpr size_t Limit = 50;
       String value = property->EncryptedWith ? u"*****" : property->GetText(*this);
-      if (value.size() > Limit) value = value.substr(0, Limit) + u"...";
+      if (value.size() > Limit) value.replace(Limit, value.npos, u"...");
       std::replace_if(
           value.begin(), value.end(), [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
       LogInfo(property->Name + u" = " + value);
