@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "Base/Reference.h"
 
 namespace Lumra {
@@ -20,6 +22,8 @@ class IProjectObjectList : public virtual IInterface {
   /// The first of any category, or none.
   virtual Ref<IProjectObject> FindObjectByName(StringView name) const = 0;
   virtual Ref<IProjectObject> ProjectObjects(int index) const = 0;
+  /// As it is now, whatever other threads add and delete.
+  virtual std::vector<Ref<IProjectObject>> ToList() const = 0;
 };
 
 /// The list as those see it who change it.
