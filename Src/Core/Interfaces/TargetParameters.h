@@ -4,6 +4,11 @@
 
 namespace Lumra {
 
+/// A caller's values do not fit the parameters of a target, or cannot be read back.
+struct ETargetParameterException : Exception {
+  using Exception::Exception;
+};
+
 /// A variable that callers of a target fill.
 class ITargetParameter : public virtual IVariable {
  public:

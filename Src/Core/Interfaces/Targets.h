@@ -107,6 +107,7 @@ class ITargetCollection : public virtual ISerializable {
  public:
   virtual int GetCount() const = 0;
   virtual Ref<ITarget> GetListByIndex(int index) const = 0;
+  virtual std::vector<Ref<ITarget>> ToList() const = 0;
   // None when there is none.
   virtual Ref<ITarget> GetListByName(StringView name) const = 0;
   virtual Ref<ITarget> GetListByTargetID(StringView id) const = 0;

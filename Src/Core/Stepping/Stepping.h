@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Lumra::Stepping {
+
+void RegisterTypes();
+
+}  // namespace Lumra::Stepping

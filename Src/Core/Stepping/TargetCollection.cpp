@@ -1,0 +1,126 @@
+#include "Core/Stepping/TargetCollection.h"
+
+#include "Core/Interfaces/Project.h"
+#include "Core/Stepping/Target.h"
+
+namespace Lumra {
+
+static constexpr StringView StartName = u"Default";
+
+void TTargetCollection::Describe(TDescription<TTargetCollection, TSerializableObject>& info) {
+  info.SerializeName = u"targets";
+  info.SerializeAliases = {u"actionlists"};
+  info.OldClassName = u"TKWActionListCollection";
+}
+
+void TTargetCollection::BeforeDestruction() {
+  Clear();
+  TSerializableObject::BeforeDestruction();
+}
+
+void TTargetCollection::Clear() {
+  for (const TEntry& entry : std::exchange(FList, {})) entry.Target->Clear();
+}
+
+void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
+  for (const TEntry& entry : FList) proc(entry.Displaced ? entry.Displaced : entry.Target);
+}
+
+void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
+  const auto target = Supports<ITarget>(child);
+  if (!target) {
+    throw Exception(u"Attempting to add " + child->GetImplementation()->GetClassInfo().Name +
+                    u" to ActionListCollection");
+  }
+  if (!SameText(target->GetListName(), StartName)) return Add(target);
+  if (const auto former = GetStartActionList()) RemoveActionList(*former);
+  Insert(target, 0);
+  target->SetIsMain(true);
+}
+
+Ref<ITarget> TTargetCollection::GetListByIndex(int index) const {
+  return FList[CheckIndex(index, FList.size())].Target;
+}
+
+std::vector<Ref<ITarget>> TTargetCollection::ToList() const {
+  std::vector<Ref<ITarget>> targets;
+  for (const TEntry& entry : FList) targets.push_back(entry.Target);
+  return targets;
+}
+
+Ref<ITarget> TTargetCollection::GetListByName(StringView name) const {
+  const auto found = std::ranges::find_if(
+      FList, [&](const TEntry& entry) { return SameText(entry.Target->GetListName(), name); });
+  return found == FList.end() ? nullptr : found->Target;
+}
+
+int TTargetCollection::IndexOf(StringView targetID) const {
+  const auto found = std::ranges::find_if(
+      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, targetID); });
+  return found == FList.end() ? -1 : int(found - FList.begin());
+}
+
+Ref<ITarget> TTargetCollection::GetListByTargetID(StringView id) const {
+  const int index = IndexOf(id);
+  if (index < 0 || !SameText(FList[index].Target->GetTargetID(), id)) return nullptr;
+  return FList[index].Target;
+}
+
+Ref<ITarget> TTargetCollection::GetStartActionList() const { return GetListByName(StartName); }
+
+Ref<ITarget> TTargetCollection::AddNewActionList(const String& name) {
+  if (GetListByName(name)) throw Exception(u"Target : [" + name + u"] already exists");
+  const auto target = New<TTarget>();
+  target->SetListName(name);
+  Add(target);
+  return target;
+}
+
+void TTargetCollection::Add(const Ref<ITarget>& target) { Insert(target, GetCount()); }
+
+void TTargetCollection::Insert(const Ref<ITarget>& target, int index) {
+  const int place = std::min(index, GetCount());
+  CheckIndex(place, FList.size() + 1);
+  if (const auto project = FProject.Data()) target->SetProject(project);
+  FList.insert(FList.begin() + place, {target->GetTargetID(), target, nullptr});
+}
+
+void TTargetCollection::RemoveActionList(const ITarget& target) {
+  std::erase_if(FList, [&](const TEntry& entry) { return entry.Target.Get() == &target; });
+}
+
+void TTargetCollection::Swap(int index, int other) {
+  std::swap(FList[CheckIndex(index, FList.size())], FList[CheckIndex(other, FList.size())]);
+}
+
+void TTargetCollection::Reset() {
+  Clear();
+  AddNewActionList(String(StartName))->SetIsMain(true);
+}
+
+void TTargetCollection::SetProject(const Ref<IKWProject>& project) {
+  FProject = project ? TWeakReference(project) : TWeakReference<IKWProject>();
+  for (const TEntry& entry : FList) entry.Target->SetProject(project);
+}
+
+void TTargetCollection::FixUpIds() {
+  for (TEntry& entry : FList) entry.TargetID = entry.Target->GetTargetID();
+}
+
+TTargetCollection::TEntry& TTargetCollection::EntryOf(const ITarget& target) {
+  return FList[CheckIndex(IndexOf(target.GetTargetID()), FList.size())];
+}
+
+void TTargetCollection::PushTarget(const Ref<ITarget>& target) {
+  TEntry& entry = EntryOf(*target);
+  if (!entry.Displaced) entry.Displaced = entry.Target;
+  entry.Target = target;
+}
+
+void TTargetCollection::PopTarget(const ITarget& target) {
+  TEntry& entry = EntryOf(target);
+  if (!entry.Displaced) throw Exception(u"Target [" + entry.TargetID + u"] was not pushed");
+  entry.Target = std::exchange(entry.Displaced, nullptr);
+}
+
+}  // namespace Lumra

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "Core/Interfaces/Targets.h"
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+class TTargetCollection : public TSerializableObject, public virtual ITargetCollection {
+ public:
+  static void Describe(TDescription<TTargetCollection, TSerializableObject>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTargetCollection>(); }
+
+  /// Of a target that another stands in for, the target itself.
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
+
+  int GetCount() const override { return int(FList.size()); }
+  Ref<ITarget> GetListByIndex(int index) const override;
+  std::vector<Ref<ITarget>> ToList() const override;
+  Ref<ITarget> GetListByName(StringView name) const override;
+  Ref<ITarget> GetListByTargetID(StringView id) const override;
+  Ref<ITarget> GetStartActionList() const override;
+
+  Ref<ITarget> AddNewActionList(const String& name) override;
+  void Add(const Ref<ITarget>& target) override;
+  void Insert(const Ref<ITarget>& target, int index) override;
+  void RemoveActionList(const ITarget& target) override;
+  void Swap(int index, int other) override;
+  void Reset() override;
+  void SetProject(const Ref<IKWProject>& project) override;
+  void FixUpIds() override;
+  void PushTarget(const Ref<ITarget>& target) override;
+  void PopTarget(const ITarget& target) override;
+
+ protected:
+  void BeforeDestruction() override;
+
+ private:
+  struct TEntry {
+    String TargetID;  // as it was when the target came
+    Ref<ITarget> Target;
+    Ref<ITarget> Displaced;  // while the target stands in for it
+  };
+
+  void Clear();
+  int IndexOf(StringView targetID) const;
+  /// EListError when no target has its id.
+  TEntry& EntryOf(const ITarget& target);
+
+  std::vector<TEntry> FList;
+  TWeakReference<IKWProject> FProject;
+};
+
+}  // namespace Lumra
