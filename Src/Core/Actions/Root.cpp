@@ -1,5 +1,9 @@
 #include "Core/Actions/Root.h"
 
+#include "Core/Actions/ActionScript.h"
+#include "Core/Actions/OutputMonitor.h"
+#include "Core/Actions/ValidateErrorList.h"
+#include "Core/IoC/IoC.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Utils/Crypto.h"
 
@@ -30,7 +34,9 @@ Ref<IVariableNameSpace> TRootAction::GetVariableNameSpace() const {
 }
 
 void Actions::RegisterTypes() {
-  TSerializationRegistry::RegisterClasses<TKWAction, TRootAction>();
+  TCoreIoCRegister::RegisterType<IKWActionValidateErrorList, TKWActionValidateErrorList>();
+  TSerializationRegistry::RegisterClasses<TKWAction, TRootAction, TBuildScript,
+                                          TKWActionOutputMonitor>();
   SecretKeys().try_emplace(u"ImpersonateToken", u"hw4<>+8mz5r!");
 }
 
