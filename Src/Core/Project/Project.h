@@ -1,0 +1,136 @@
+#pragma once
+
+#include <mutex>
+
+#include "Core/Interfaces/FileSets.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/PropertySets.h"
+#include "Core/Interfaces/Scripts.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/ProjectObjects/List.h"
+#include "Core/ProjectObjects/Service.h"
+#include "Core/Serialization/SerializableObject.h"
+#include "Core/Variables/Namespace.h"
+
+namespace Lumra {
+
+class TKWProject : public TSerializableObject,
+                   public virtual IKWProject,
+                   public virtual IGetProjectObjListPriv {
+ public:
+  static void Describe(TDescription<TKWProject, TSerializableObject>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWProject>(); }
+
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
+
+  String GetName() const override { return FName; }
+  void SetName(const String& name) override { FName = name; }
+  String GetProjectID() const override { return FProjectID; }
+  void SetProjectID(const String& id) override;
+  String GetProjectAuthor() const override { return FProjectAuthor; }
+  void SetProjectAuthor(const String& author) override { FProjectAuthor = author; }
+  String GetProjectNotes() const override { return FProjectNotes; }
+  void SetProjectNotes(const String& notes) override { FProjectNotes = notes; }
+  String GetFileName() const override { return FFileName; }
+  void SetFileName(const String& fileName) override { FFileName = fileName; }
+  bool GetModified() const override { return FModified; }
+  void SetModified(bool isModified) override { FModified = isModified; }
+  bool GetIsIncluded() const override { return FIsIncluded; }
+  void SetIsIncluded(bool isIncluded) override { FIsIncluded = isIncluded; }
+  String GetEditPassword() const override;
+  void SetEditPassword(const String& password) override;
+  TCryptoAlgorithm GetCryptoAlgorithm() const override { return FCryptoAlgorithm; }
+  void SetCryptoAlgorithm(TCryptoAlgorithm algorithm) override;
+
+  Ref<ITargetCollection> GetActionLists() const override { return FActionLists; }
+  bool GetProjectHasActions() const override;
+  Ref<IKWAction> FindActionByOriginalID(StringView id) const override;
+  void ReloadAllCustomActionsFromPackageDefs() override;
+  void ResetBuildStatus() override;
+  void ResetLocalVariables() override;
+  std::vector<String> ValidateProjectIDs() override;
+  Ref<IKWActionValidateErrorList> ValidateProject(
+      const Ref<IKWApplicationInstance>& application) override;
+  Ref<IKWActionValidateErrorList> ValidateSelectedActions(
+      const Ref<IKWApplicationInstance>& application, const TKWActionArray& actions,
+      bool withChildren) override;
+
+  Ref<IKWProjectGlobalScript> GetProjectGlobalScript(StringView language) override;
+  Ref<IKWProjectGlobalScript> GetProjectGlobalScript(int index) const override;
+  int GetProjectGlobalScriptCount() const override;
+
+  Ref<IVariableNameSpace> GetVariables() const override { return FVariables; }
+  Ref<IVariableNameSpace> GetRuntimeDefinedVariables() const override {
+    return FRuntimeDefinedVariables;
+  }
+  void AddRuntimeDefinedVariable(const TVariableDefinition& definition) override;
+  void AddRuntimeDefinedVariable(const Ref<IVariable>& variable) override;
+
+  Ref<IKWProjectObjectListPrvIntf> GetProjObjListPriv() const override { return FProjObjList; }
+  Ref<IProjectObjectList> GetProjectObjectList() const override { return FProjObjList; }
+  Ref<IProjectObjectService> GetProjectObjectService() const override {
+    return FProjectObjectService;
+  }
+  void ResetProjectObjects() override { FProjObjList->ResetObjects(); }
+
+  // File sets and property sets have no services yet.
+  Ref<IPropertySetService> GetPropertySetService() const override { return nullptr; }
+  Ref<IFileSetService> GetFileSetService() const override { return nullptr; }
+  Ref<IKWFileSetService> GetFileSetAPI() override { return nullptr; }
+
+  // Nothing is kept beside the file of the project yet.
+  Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() override { return nullptr; }
+  String GetProjectInfoFilename() const override { return {}; }
+  void SaveProjectInfo() override {}
+  void LoadProjectInfo(bool) override {}
+  std::vector<String> ProjectInfoGetWatchesList() const override { return {}; }
+  void ProjectInfoSetWatchesList(const std::vector<String>&) override {}
+  std::vector<String> ProjectInfoGetCollapsedNodeStates() const override { return {}; }
+  void ProjectInfoSetCollapsedNodeStates(const std::vector<String>&) override {}
+  void ProjectInfoApplyProjectProperties(TDateTime, TDateTime, bool, const String&) override {}
+  void ProjectInfoSavePersistentVariables(const IVariableNameSpace&) override {}
+  void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace&) override {}
+  void ProjectInfoLoadPersistentVariables(IVariableNameSpace&) override {}
+  void ProjectInfoActionPersistValue(const String&, const String&, const String&) override {}
+  String ProjectInfoActionRetrieveValue(StringView, StringView) const override { return {}; }
+  void ProjectInfoActionClearPersistValues(StringView) override {}
+  void ProjectInfoPropertySetPersistValue(const String&, const String&, const String&) override {}
+  String ProjectInfoPropertySetRetrieveValue(StringView, StringView) const override { return {}; }
+  void ProjectInfoPropertySetClearValues(StringView) override {}
+  bool ProjectInfoPropertySetSectionExists(StringView) const override { return false; }
+  std::vector<String> ProjectInfoPropertySetGetNames(StringView) const override { return {}; }
+
+ protected:
+  void Create() override;
+  void BeforeDestruction() override;
+
+ private:
+  using TScripts = std::vector<Ref<IKWProjectGlobalScript>>;
+
+  // As files hold it. A later change of the algorithm converts the password, reading does not.
+  int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
+  void SetCryptoLevel(int level);
+  bool HasCryptoLevel() const { return FCryptoAlgorithm != TCryptoAlgorithm::Blowfish; }
+  TScripts GetScripts() const;
+
+  String FName, FProjectID, FProjectAuthor, FProjectNotes, FFileName;
+  String FEncryptedEditPassword;
+  TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
+  bool FModified = true;
+  bool FIsIncluded = false;
+  const Ref<TVariableNamespace> FVariables = New<TVariableNamespace>();
+  const Ref<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
+  Ref<ITargetCollection> FActionLists;
+  const Ref<TKWProjectObjectList> FProjObjList = New<TKWProjectObjectList>();
+  const Ref<IProjectObjectService> FProjectObjectService =
+      New<TKWProjectObjectServiceImpl>(FProjObjList);
+  mutable std::mutex FScriptsLock;
+  TScripts FGlobalScripts;
+};
+
+namespace Project {
+void RegisterTypes();
+}
+
+}  // namespace Lumra

@@ -1,0 +1,79 @@
+#include <unordered_set>
+
+#include "Base/Format.h"
+#include "Core/Interfaces/Actions.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Project/Project.h"
+
+namespace Lumra {
+
+namespace {
+
+/// The new ids of targets by the old ones.
+using TNewIDs = TNameMap<String>;
+
+String DuplicateFound(StringView kind, StringView oldID, StringView newID) {
+  return Format(u"Duplicate %s id [%s] found. Updated to [%s] so that it is unique.", kind, oldID,
+                newID);
+}
+
+/// Actions that run a target or export its log name it in a property.
+void RedirectAction(TSerializableObject& action, const TNewIDs& newIDs) {
+  const auto& properties = action.GetClassInfo().Properties;
+  const TPropertyInfo* target = properties.Find(u"ActionListID");
+  if (!target) return;
+  const TPropertyInfo* fragment = properties.Find(u"ExportFragment");
+  if (fragment && fragment->GetText(action) != u"expActionList") return;
+  const auto found = newIDs.find(target->GetText(action));
+  if (found != newIDs.end()) target->SetText(action, found->second);
+}
+
+void Redirect(ISerializable& parent, const TNewIDs& newIDs) {
+  parent.GetChildren([&](const Ref<ISerializable>& child) {
+    if (Supports<IKWAction>(child)) {
+      RedirectAction(*child->GetImplementation(), newIDs);
+    } else if (const auto dependency = Supports<ITargetDependency>(child)) {
+      const auto found = newIDs.find(dependency->GetTargetID());
+      if (found != newIDs.end()) dependency->SetTargetID(found->second);
+    }
+    Redirect(*child, newIDs);
+  });
+}
+
+void ResetDuplicates(ISerializable& parent, std::unordered_set<String>& known,
+                     std::vector<String>& messages) {
+  parent.GetChildren([&](const Ref<ISerializable>& child) {
+    const String id = child->GetObjectID();
+    if (!known.insert(id).second) {
+      child->ResetID();
+      known.insert(child->GetObjectID());
+      messages.push_back(DuplicateFound(u"action", id, child->GetObjectID()));
+    }
+    ResetDuplicates(*child, known, messages);
+  });
+}
+
+}  // namespace
+
+std::vector<String> TKWProject::ValidateProjectIDs() {
+  std::vector<String> messages;
+  std::unordered_set<String> known;
+  TNewIDs newIDs;
+  for (const auto& target : FActionLists->ToList()) {
+    const String id = target->GetTargetID();
+    if (known.insert(id).second) continue;
+    target->GenerateNewID();
+    known.insert(target->GetTargetID());
+    newIDs.try_emplace(id, target->GetTargetID());
+    messages.push_back(DuplicateFound(u"target", id, target->GetTargetID()));
+  }
+  if (!newIDs.empty()) {
+    FActionLists->FixUpIds();
+    Redirect(*this, newIDs);
+  }
+  known = {GetObjectID()};
+  ResetDuplicates(*this, known, messages);
+  return messages;
+}
+
+}  // namespace Lumra

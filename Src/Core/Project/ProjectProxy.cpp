@@ -1,0 +1,186 @@
+#include "Core/Project/ProjectProxy.h"
+
+#include "Core/Interfaces/Actions.h"
+#include "Core/Interfaces/FileSets.h"
+#include "Core/Interfaces/PropertySets.h"
+#include "Core/Interfaces/Scripts.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Interfaces/Validation.h"
+#include "Core/ProjectObjects/List.h"
+#include "Core/ProjectObjects/Service.h"
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+namespace {
+
+/// Is the root object of what runs in it, but has nothing to write.
+class TProjectProxy : public TSerializableObject,
+                      public virtual IKWProject,
+                      public virtual IKWProjectProxy,
+                      public virtual IGetProjectObjListPriv {
+ public:
+  explicit TProjectProxy(const Ref<IKWProject>& project)
+      : FProject(project),
+        FProjectObjectService(New<TKWProjectObjectServiceImpl>(FProjObjList, project)) {}
+
+  /// No proxy, even if this is the proxy of one.
+  Ref<IKWProject> RootProject() const override {
+    const auto proxy = Supports<IKWProjectProxy>(FProject);
+    return proxy ? proxy->RootProject() : FProject;
+  }
+
+  Ref<IKWProjectObjectListPrvIntf> GetProjObjListPriv() const override { return FProjObjList; }
+  Ref<IProjectObjectService> GetProjectObjectService() const override {
+    return FProjectObjectService;
+  }
+  Ref<IProjectObjectList> GetProjectObjectList() const override {
+    const auto merged = New<TKWProjectObjectList>();
+    for (const auto& object : FProjObjList->ToList()) merged->AddObject(object);
+    for (const auto& object : FProject->GetProjectObjectList()->ToList()) merged->AddObject(object);
+    return merged;
+  }
+  void ResetProjectObjects() override {
+    FProject->ResetProjectObjects();
+    FProjObjList->ResetObjects();
+  }
+  // File sets and property sets have no services yet.
+  Ref<IPropertySetService> GetPropertySetService() const override { return nullptr; }
+  Ref<IFileSetService> GetFileSetService() const override { return nullptr; }
+  Ref<IKWFileSetService> GetFileSetAPI() override { return nullptr; }
+
+  // All else is the business of the project.
+  String GetName() const override { return FProject->GetName(); }
+  void SetName(const String& name) override { FProject->SetName(name); }
+  String GetProjectID() const override { return FProject->GetProjectID(); }
+  void SetProjectID(const String& id) override { FProject->SetProjectID(id); }
+  String GetProjectAuthor() const override { return FProject->GetProjectAuthor(); }
+  void SetProjectAuthor(const String& author) override { FProject->SetProjectAuthor(author); }
+  String GetProjectNotes() const override { return FProject->GetProjectNotes(); }
+  void SetProjectNotes(const String& notes) override { FProject->SetProjectNotes(notes); }
+  String GetFileName() const override { return FProject->GetFileName(); }
+  void SetFileName(const String& fileName) override { FProject->SetFileName(fileName); }
+  bool GetModified() const override { return FProject->GetModified(); }
+  void SetModified(bool isModified) override { FProject->SetModified(isModified); }
+  bool GetIsIncluded() const override { return FProject->GetIsIncluded(); }
+  void SetIsIncluded(bool isIncluded) override { FProject->SetIsIncluded(isIncluded); }
+  String GetEditPassword() const override { return FProject->GetEditPassword(); }
+  void SetEditPassword(const String& password) override { FProject->SetEditPassword(password); }
+  TCryptoAlgorithm GetCryptoAlgorithm() const override { return FProject->GetCryptoAlgorithm(); }
+  void SetCryptoAlgorithm(TCryptoAlgorithm algorithm) override {
+    FProject->SetCryptoAlgorithm(algorithm);
+  }
+  Ref<ITargetCollection> GetActionLists() const override { return FProject->GetActionLists(); }
+  bool GetProjectHasActions() const override { return FProject->GetProjectHasActions(); }
+  Ref<IKWAction> FindActionByOriginalID(StringView id) const override {
+    return FProject->FindActionByOriginalID(id);
+  }
+  void ReloadAllCustomActionsFromPackageDefs() override {
+    FProject->ReloadAllCustomActionsFromPackageDefs();
+  }
+  void ResetBuildStatus() override { FProject->ResetBuildStatus(); }
+  void ResetLocalVariables() override { FProject->ResetLocalVariables(); }
+  std::vector<String> ValidateProjectIDs() override { return FProject->ValidateProjectIDs(); }
+  Ref<IKWActionValidateErrorList> ValidateProject(
+      const Ref<IKWApplicationInstance>& application) override {
+    return FProject->ValidateProject(application);
+  }
+  Ref<IKWActionValidateErrorList> ValidateSelectedActions(
+      const Ref<IKWApplicationInstance>& application, const TKWActionArray& actions,
+      bool withChildren) override {
+    return FProject->ValidateSelectedActions(application, actions, withChildren);
+  }
+  Ref<IKWProjectGlobalScript> GetProjectGlobalScript(StringView language) override {
+    return FProject->GetProjectGlobalScript(language);
+  }
+  Ref<IKWProjectGlobalScript> GetProjectGlobalScript(int index) const override {
+    return FProject->GetProjectGlobalScript(index);
+  }
+  int GetProjectGlobalScriptCount() const override {
+    return FProject->GetProjectGlobalScriptCount();
+  }
+  Ref<IVariableNameSpace> GetVariables() const override { return FProject->GetVariables(); }
+  Ref<IVariableNameSpace> GetRuntimeDefinedVariables() const override {
+    return FProject->GetRuntimeDefinedVariables();
+  }
+  void AddRuntimeDefinedVariable(const TVariableDefinition& definition) override {
+    FProject->AddRuntimeDefinedVariable(definition);
+  }
+  void AddRuntimeDefinedVariable(const Ref<IVariable>& variable) override {
+    FProject->AddRuntimeDefinedVariable(variable);
+  }
+  Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() override {
+    return FProject->ProjectDebuggingInfo();
+  }
+  String GetProjectInfoFilename() const override { return FProject->GetProjectInfoFilename(); }
+  void SaveProjectInfo() override { FProject->SaveProjectInfo(); }
+  void LoadProjectInfo(bool attemptToUpgrade) override {
+    FProject->LoadProjectInfo(attemptToUpgrade);
+  }
+  std::vector<String> ProjectInfoGetWatchesList() const override {
+    return FProject->ProjectInfoGetWatchesList();
+  }
+  void ProjectInfoSetWatchesList(const std::vector<String>& watches) override {
+    FProject->ProjectInfoSetWatchesList(watches);
+  }
+  std::vector<String> ProjectInfoGetCollapsedNodeStates() const override {
+    return FProject->ProjectInfoGetCollapsedNodeStates();
+  }
+  void ProjectInfoSetCollapsedNodeStates(const std::vector<String>& actionIDs) override {
+    FProject->ProjectInfoSetCollapsedNodeStates(actionIDs);
+  }
+  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun,
+                                         bool lastBuildState, const String& lastBuildID) override {
+    FProject->ProjectInfoApplyProjectProperties(lastBuildStart, lastBuildRun, lastBuildState,
+                                                lastBuildID);
+  }
+  void ProjectInfoSavePersistentVariables(const IVariableNameSpace& variables) override {
+    FProject->ProjectInfoSavePersistentVariables(variables);
+  }
+  void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace& variables) override {
+    FProject->ProjectInfoUpdatePersistentVariables(variables);
+  }
+  void ProjectInfoLoadPersistentVariables(IVariableNameSpace& variables) override {
+    FProject->ProjectInfoLoadPersistentVariables(variables);
+  }
+  void ProjectInfoActionPersistValue(const String& actionID, const String& name,
+                                     const String& value) override {
+    FProject->ProjectInfoActionPersistValue(actionID, name, value);
+  }
+  String ProjectInfoActionRetrieveValue(StringView actionID, StringView name) const override {
+    return FProject->ProjectInfoActionRetrieveValue(actionID, name);
+  }
+  void ProjectInfoActionClearPersistValues(StringView actionID) override {
+    FProject->ProjectInfoActionClearPersistValues(actionID);
+  }
+  void ProjectInfoPropertySetPersistValue(const String& propertySet, const String& name,
+                                          const String& value) override {
+    FProject->ProjectInfoPropertySetPersistValue(propertySet, name, value);
+  }
+  String ProjectInfoPropertySetRetrieveValue(StringView propertySet,
+                                             StringView name) const override {
+    return FProject->ProjectInfoPropertySetRetrieveValue(propertySet, name);
+  }
+  void ProjectInfoPropertySetClearValues(StringView propertySet) override {
+    FProject->ProjectInfoPropertySetClearValues(propertySet);
+  }
+  bool ProjectInfoPropertySetSectionExists(StringView propertySet) const override {
+    return FProject->ProjectInfoPropertySetSectionExists(propertySet);
+  }
+  std::vector<String> ProjectInfoPropertySetGetNames(StringView propertySet) const override {
+    return FProject->ProjectInfoPropertySetGetNames(propertySet);
+  }
+
+ private:
+  const Ref<IKWProject> FProject;
+  const Ref<TKWProjectObjectList> FProjObjList = New<TKWProjectObjectList>();
+  const Ref<IProjectObjectService> FProjectObjectService;
+};
+
+}  // namespace
+
+Ref<IKWProject> NewProjectProxy(const Ref<IKWProject>& project) {
+  return New<TProjectProxy>(project);
+}
+
+}  // namespace Lumra

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Core/Actions/Root.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Interfaces/Validation.h"
+#include "Core/Project/Project.h"
+#include "Core/Project/Reader.h"
+#include "Core/Project/Writer.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/Stepping/Stepping.h"
+#include "Core/Variables/Variables.h"
+
+namespace Lumra {
+
+/// Names a target.
+class TTestAction : public TKWAction {
+ public:
+  static void Describe(TDescription<TTestAction, TKWAction>& info) {
+    info.SerializeName = u"action.test";
+    info.Published(u"ActionListID", &TTestAction::ActionListID);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTestAction>(); }
+
+  String ActionListID;
+
+ protected:
+  bool Validate(IKWActionValidationError& error) override {
+    if (ActionListID.empty()) error.AddError(u"ActionListID", u"is missing");
+    return !ActionListID.empty();
+  }
+};
+
+/// As the system does once when it starts.
+inline void RegisterProjects() {
+  static const bool isDone = [] {
+    Serialization::RegisterTypes();
+    Variables::RegisterTypes();
+    Stepping::RegisterTypes();
+    Project::RegisterTypes();
+    Actions::RegisterTypes();
+    TSerializationRegistry::RegisterClasses<TTestAction>();
+    return true;
+  }();
+  static_cast<void>(isDone);
+}
+
+/// The lines of a file, each of which ends with CR LF there.
+inline String Lines(StringView text) {
+  String result;
+  for (const char16_t c : text) c == u'\n' ? result += LineBreak : result += c;
+  return result;
+}
+
+inline Ref<IKWProject> LoadProject(StringView text) {
+  RegisterProjects();
+  TMemoryStream stream(TEncoding::UTF8.Encode(Lines(text)));
+  return TProjectReaderFactory::CreateReader(u"x.kwp8")->LoadFromStream(stream);
+}
+
+inline String SaveProject(IKWProject& project) {
+  TMemoryStream stream;
+  TProjectWriterFactory::CreateWriter(u"x.kwp8")->WriteToStream(project, stream, TEncoding::UTF8);
+  return DecodeText(stream.GetBytes()).Text;
+}
+
+}  // namespace Lumra
