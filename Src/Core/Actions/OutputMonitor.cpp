@@ -69,9 +69,9 @@ void TKWActionOutputMonitor::Reset() {
   FFindings = {};
 }
 
-TKWActionOutputMonitor::TFindings TKWActionOutputMonitor::GetFindings() const {
+bool TKWActionOutputMonitor::HasFailed() const {
   const std::lock_guard lock(FLock);
-  return FFindings;
+  return FFindings.Error.has_value();
 }
 
 Ref<IRegularExpression> TKWActionOutputMonitor::GetExpression(IKWAction& action) const {
@@ -86,7 +86,7 @@ Ref<IRegularExpression> TKWActionOutputMonitor::GetExpression(IKWAction& action)
 
 bool TKWActionOutputMonitor::MonitorOutput(IKWAction& action, String& message, TStatusTag& status) {
   status = Information;
-  if (GetFindings().Error) return false;
+  if (HasFailed()) return false;
   try {
     const auto expression = GetExpression(action);
     if (message.find(LineBreak) == String::npos) {
@@ -172,18 +172,17 @@ bool TKWActionOutputMonitor::Terminate(IKWAction& action, const String& line, TS
 
 bool TKWActionOutputMonitor::GetResult(bool result, IKWAction& action) {
   const TMonitoringPause pause(action);
-  const TFindings findings = GetFindings();
+  std::unique_lock lock(FLock);
+  const TFindings findings = FFindings;
+  lock.unlock();
   if (findings.Error) {
     action.LogError(u"Output Monitor : An error occurred while monitoring output : " +
                     *findings.Error);
     return false;
   }
   const TVerdict& verdict = Verdicts[int(FBehaviour)];
-  const bool isFound = findings.MatchCount > 0;
-  if (verdict.Condition == Never || (verdict.Condition == Found && !isFound) ||
-      (verdict.Condition == NotFound && isFound)) {
-    return result;
-  }
+  const TCondition condition = findings.MatchCount > 0 ? Found : NotFound;
+  if (verdict.Condition != Always && verdict.Condition != condition) return result;
   const bool hasTerminated = FBehaviour == mbTerminateIfFound && !FTerminateFailed;
   action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, FMatchString, FVariableName,
                             findings.MatchCount),

@@ -39,7 +39,7 @@ class TKWActionOutputMonitor : public TSerializableObject, public virtual IKWAct
     std::optional<String> Error;  // ends the monitoring
   };
 
-  TFindings GetFindings() const;
+  bool HasFailed() const;
   Ref<IRegularExpression> GetExpression(IKWAction& action) const;
   bool MonitorLine(IKWAction& action, const IRegularExpression& expression, const String& line,
                    TStatusTag& status);
