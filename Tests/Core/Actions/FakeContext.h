@@ -5,6 +5,7 @@
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/Actions.h"
 #include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/Stepping.h"
 #include "Core/Interfaces/Targets.h"
 
