@@ -2,117 +2,68 @@
 
 #include <functional>
 
-#include "Core/Interfaces/Types.h"
+#include "Core/Interfaces/SteppingStates.h"
 
 namespace Lumra {
 
 class IKWAction;
 class IKWApplicationInstance;
-class IStepper;
-class ISteppingTargetState;
+class IKWProject;
 class ITarget;
 class ITargetParamValueList;
 class IVariableNameSpace;
 class TEvent;
 
-/// Runs a method on the main thread and waits for it.
-using TKWSyncMethod = std::function<void(const std::function<void()>& method)>;
-
-// How a host opens included projects, so that it can show them. None stands for "not opened".
-using TOnOpenProject = std::function<Ref<IKWApplicationInstance>(
-    const String& projectFile, const Ref<IKWApplicationInstance>& parent, bool useLogFile,
-    bool hookNamespace)>;
-using TOnReleaseProject =
-    std::function<bool(const String& projectFile, const String& parentProjectFile)>;
-using TOnProjectReady = std::function<void(const Ref<IKWApplicationInstance>& application)>;
-
-/// What a nested run leaves to its caller. At first it is that of a run which died.
-struct TRunOutcome {
-  bool RunResult = false;
-  bool IsPaused = false;
-  bool IsBuildStopped = true;
-  bool BuildStoppedResult = false;
-  bool IsInterrupted = false;
-  String ErrorMsgs = {};
-  String ErrorActionDesc = {};
-};
-
-/// What the stepper can drive: a project, the dependencies of a target, or the target itself.
+/// A target at work. The stepper hands it the commands of the host.
 class IStepperTarget : public virtual IInterface {
  public:
-  virtual Ref<ITarget> GetTarget() const = 0;
-  virtual Ref<ITargetParamValueList> GetParamValues() const = 0;
-  /// Copies the list.
-  virtual void SetParamValues(const ITargetParamValueList& values) = 0;
-  virtual Ref<IVariableNameSpace> GetVariableNamespace() const = 0;
-  virtual void SetVariableNamespace(const Ref<IVariableNameSpace>& variables) = 0;
-  virtual Ref<ISteppingTargetState> GetStepState() = 0;
-  virtual bool GetRunResult() const = 0;
-  virtual void UpdateRunState(const TRunOutcome& outcome) = 0;
+  /// After the run it holds the outcome.
+  virtual Ref<ISteppingTargetState> GetStepState() const = 0;
 
-  // On the thread of the run. Without a first action it begins with that of the target.
-  virtual void ProcessCommands(IStepper& stepper, TSteppingMode initialMode,
-                               const Ref<IKWAction>& firstAction) = 0;
-  virtual TSteppingCommand WaitForCommand() = 0;
-  virtual bool TrySetNextActionToFirstAction() = 0;
-  virtual void HandleInteruptWithStop(IStepper& stepper) = 0;
+  // On the thread of the run.
+  /// Runs it until it ends.
+  virtual void ProcessCommands() = 0;
+  /// A target that it has called has ended like this.
+  virtual void UpdateRunState(const ISteppingTargetState& called) = 0;
 
-  // From other threads.
+  // From other threads, at any time. What cannot be done now does nothing.
   virtual void SendRunCommand() = 0;
-  virtual void SendStepOverCommand() = 0;
-  virtual void SendStepIntoCommand() = 0;
+  virtual void SendStepCommand() = 0;
   virtual void InteruptWithPause() = 0;
   virtual void InteruptWithStop() = 0;
   virtual void InteruptWithTerminateAction() = 0;
   virtual void InteruptWithSkipPauseInterval() = 0;
 };
 
-/// Drives a run like a debugger: hands the commands of the host to the innermost target at work.
+/// Drives a run like a debugger.
 class IStepper : public virtual IInterface {
  public:
-  /// The base target gets the commands while no other is at work.
-  virtual void Init(const Ref<IStepperTarget>& baseTarget) = 0;
-  virtual void Reset() = 0;
-  /// Runs the target on this thread until it ends. The target below takes over the outcome.
-  virtual void ProcessCommands(const Ref<IStepperTarget>& target, TSteppingMode mode,
-                               const Ref<IKWAction>& firstAction) = 0;
+  /// Runs a target on this thread until it ends. The target that called it hears of the outcome.
+  virtual void ProcessCommands(const Ref<IStepperTarget>& target) = 0;
+  /// Which step the host asked for last; none once it has let the run go on.
   virtual TSteppingMode GetStepMode() const = 0;
-  /// The base target has changed, and so perhaps the commands that it takes.
+  /// Whether that step ends before the next action of the target at work.
+  virtual bool HasStepEnded() const = 0;
+  /// The state of the target at work has changed, and so perhaps the commands that it takes.
   virtual void TargetUpdated() = 0;
   /// Set once the run has to end, or none.
   virtual std::shared_ptr<TEvent> GetCancellationToken() const = 0;
 
-  // The targets at work, innermost on top. None when there is none.
-  virtual void PushTarget(const Ref<IStepperTarget>& target) = 0;
-  virtual Ref<IStepperTarget> PopTarget() = 0;
-  virtual Ref<IStepperTarget> PeekTarget() const = 0;
-  virtual int TargetCount() const = 0;
-  virtual void UpdateStackTarget(const TRunOutcome& outcome) = 0;
-
-  // These run what the host has set, or the method, on the main thread and wait for it.
+  // How a host shows included projects that the user steps into: these run on the main thread and
+  // are waited for. None stands for "not opened".
   virtual Ref<IKWApplicationInstance> OpenProject(const String& projectFile,
                                                   const Ref<IKWApplicationInstance>& parent,
                                                   bool useLogFile, bool hookNamespace) = 0;
   virtual bool ReleaseProject(const IKWApplicationInstance& application,
                               const IKWApplicationInstance& parent) = 0;
   virtual void ProjectReady(const Ref<IKWApplicationInstance>& application) = 0;
-  virtual void InternalSync(const std::function<void()>& method) = 0;
-  virtual TOnOpenProject GetOnOpenProject() const = 0;
-  virtual void SetOnOpenProject(const TOnOpenProject& handler) = 0;
-  virtual TOnReleaseProject GetOnReleaseProject() const = 0;
-  virtual void SetOnReleaseProject(const TOnReleaseProject& handler) = 0;
-  virtual TOnProjectReady GetOnProjectReady() const = 0;
-  virtual void SetOnProjectReady(const TOnProjectReady& handler) = 0;
 };
 
-/// The targets that one chain of calls has run, each once.
+/// The targets that one chain of calls has run.
 class ITargetDependencyChain : public virtual IInterface {
  public:
-  virtual bool HasRun(StringView targetID) const = 0;
-  virtual void MarkAsRun(const String& targetID) = 0;
-  /// Begins a chain of its own, until the former one is restored.
-  virtual void Reset() = 0;
-  virtual void Restore() = 0;
+  /// Whether it is there for the first time.
+  virtual bool MarkAsRun(const String& targetID) = 0;
 };
 
 /// The targets at work in the whole run.
@@ -120,7 +71,56 @@ class ITargetsRunning : public virtual IInterface {
  public:
   /// Whether it was at work already.
   virtual bool MarkRunning(const String& targetID) = 0;
-  virtual void UnmarkRunning(StringView targetID) = 0;
+  virtual void UnmarkRunning(const String& targetID) = 0;
+};
+
+/// Who calls which target, and with what.
+struct TTargetCall {
+  Ref<IKWApplicationInstance> Application;
+  Ref<IKWProject> Project;
+  Ref<IStepper> Stepper;
+  Ref<ITarget> Target;
+  /// None if the host itself calls.
+  Ref<IKWAction> Caller;
+  /// Those of the caller. They serve to expand the values and take the results.
+  Ref<IVariableNameSpace> Variables;
+  /// None for the defaults.
+  Ref<ITargetParamValueList> ParamValues;
+  // New ones begin where there is none.
+  Ref<ITargetDependencyChain> DependencyChain;
+  Ref<ITargetsRunning> RunningList;
+  /// How many calls lie above this one.
+  int CallDepth = 0;
+  /// Whether it happens in a branch of an asynchronous group.
+  bool IsAsync = false;
+  bool EnableBreakPoints = false;
+  bool EnableScriptDebugger = false;
+};
+
+/// A branch of an asynchronous group on a thread of its own.
+class ITargetRunnerThread : public virtual IInterface {
+ public:
+  virtual void Start() = 0;
+  /// One that has not been started yet ends without running.
+  virtual void StopSignalled() = 0;
+  virtual void TerminateAction() = 0;
+  virtual void WaitFor() = 0;
+  virtual bool GetFinished() const = 0;
+  /// After the run it holds the outcome.
+  virtual Ref<ISteppingTargetState> GetStepState() const = 0;
+};
+
+/// Makes what actions need to run targets: the container has one.
+class ITargetRunnerFactory : public virtual IInterface {
+ public:
+  /// For a call of the target with all that it depends on. Hand it to the stepper.
+  virtual Ref<IStepperTarget> CreateDependencyRunner(const TTargetCall& call) = 0;
+  /// For a target that stands for a branch. The handler runs on the thread when that ends.
+  virtual Ref<ITargetRunnerThread> CreateThread(const TTargetCall& call,
+                                                const std::function<void()>& onTerminate) = 0;
+  /// Stands for a branch in the target that has the id.
+  virtual Ref<ITarget> CreatePseudoTarget(const String& targetID,
+                                          const Ref<IVariableNameSpace>& variables) = 0;
 };
 
 }  // namespace Lumra
