@@ -1,0 +1,177 @@
+#include "Core/Stepping/TargetRunner.h"
+
+#include "Core/Interfaces/BreakPoints.h"
+#include "Core/Interfaces/ScriptEngines.h"
+#include "Core/IoC/IoC.h"
+#include "Core/Stepping/TargetLists.h"
+
+namespace Lumra {
+
+using enum TTargetState;
+
+TTargetRunner::TTargetRunner(const TTargetCall& call)
+    : FCall(call),
+      FTarget(call.Target),
+      FMessageChannel(call.Application->GetActionMessageChannel()),
+      FToken(call.Stepper->GetCancellationToken()) {
+  if (!FCall.DependencyChain) FCall.DependencyChain = New<TTargetDependencyChain>();
+  if (!FCall.RunningList) FCall.RunningList = New<TTargetsRunning>();
+}
+
+void TTargetRunner::ProcessCommands() {
+  FState->Change({asStopped}, asRunning);
+  FState->ResetBuildStatus();
+  FState->SetErrors({}, {});
+  try {
+    Run();
+  } catch (const std::exception& error) {
+    // Wrong values fail the caller; anything else ends the build.
+    const bool goesOn = dynamic_cast<const ETargetParameterException*>(&error);
+    FState->SetBuildStopped(!goesOn, goesOn);
+    FState->SetRunResult(false);
+    if (FState->GetErrorMsgs().empty()) FState->SetErrors({}, FromUtf8(error.what()));
+    throw;
+  }
+}
+
+Ref<IKWAction> TTargetRunner::GetFirstAction(const ITarget& target) {
+  const auto root = target.GetRootAction();
+  const auto first = root->GetFirstExcutableChildAction();
+  if (first || !root->GetHasChildActions()) return first;
+  throw Exception(u"ProcessInitialStepMode - first action is nil");
+}
+
+void TTargetRunner::RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction) {
+  FTarget = target;
+  FBlocks.clear();
+  FState->ResetBuildStatus();
+  target->GetRootAction()->ResetChildrenAtRuntime(true);
+  SetNextAction(firstAction ? firstAction : GetFirstAction(*target));
+  if (!FNextAction) return;
+  SendTargetStartMessage();
+  try {
+    RunActions();
+  } catch (...) {
+    FState->SetRunResult(false);
+    SendTargetEndMessage();
+    throw;
+  }
+  SendTargetEndMessage();
+}
+
+/// Keeps other branches from an action while this one runs it.
+struct TTargetRunner::TBranchLock {
+  TBranchLock(TTargetRunner& runner, const IKWAction& action)
+      : Runner(runner), ID(runner.FCall.IsAsync ? action.GetEffectiveLockID() : String()) {
+    if (!ID.empty()) Runner.LockObject(ID);
+  }
+  ~TBranchLock() {
+    if (!ID.empty()) Runner.UnLockObject(ID);
+  }
+  TTargetRunner& Runner;
+  const String ID;
+};
+
+void TTargetRunner::RunActions() {
+  constexpr int MaxCallDepth = 100;
+  bool result = FCall.CallDepth <= MaxCallDepth;
+  if (!result) SendTargetMessage(u"Error: Call stack limit has been reached!", TStatusTag::Error);
+  while (result && FNextAction) {
+    if (MustPause()) Pause();
+    const TBranchLock lock(*this, *FNextAction);
+    if (!IsInterrupted()) result = StepAction(FNextAction);
+    if (IsInterrupted()) return HandleInteruptWithStop();
+  }
+  SetNextAction(nullptr);
+  FState->SetRunResult(result);
+}
+
+bool TTargetRunner::IsInterrupted() const {
+  const TTargetState state = FState->GetRunState();
+  return state == asStopping || state == asInteruptStopping || (FToken && FToken->Wait(0));
+}
+
+void TTargetRunner::HandleInteruptWithStop() {
+  SetNextAction(nullptr);
+  FState->SetBuildStopped(true, false);
+  FState->SetRunResult(false);
+}
+
+bool TTargetRunner::MustPause() {
+  const auto breakPoint = FCall.EnableBreakPoints ? FNextAction->GetBreakPoint() : nullptr;
+  const bool isHit = breakPoint && breakPoint->GetEnabled() && breakPoint->Evaluate(*FNextAction);
+  return isHit || FState->GetIsPausing() || FCall.Stepper->HasStepEnded();
+}
+
+void TTargetRunner::Pause() {
+  FCommandEvent.Reset();
+  if (!FState->Change({asPausing, asRunning, asStepping}, asPaused)) return;
+  IKWAction& action = *FNextAction;
+  Post([] { return TCoreBuildPauseMessage(); });
+  action.SetActionStatus(TKWActionStatus::bsBreak);
+  SendActionBreakPointMessage(action);
+  FCall.Stepper->TargetUpdated();
+  if (FToken) {
+    WaitForAny({FCommandEvent, *FToken});
+  } else {
+    FCommandEvent.Wait();
+  }
+  action.SetActionStatus(TKWActionStatus::bsReady);
+  if (!IsInterrupted()) Post([] { return TCoreBuildContinueMessage(); });
+  SendActionEndBreakPointMessage(action);
+}
+
+void TTargetRunner::Continue(TTargetState state) {
+  if (FState->Change({asPaused}, state)) FCommandEvent.Set();
+}
+
+void TTargetRunner::InteruptWithPause() { FState->Change({asRunning, asStepping}, asPausing); }
+
+/// Once more after a while, since the script may only be about to begin.
+static void InterruptScript(const IKWAction& action) {
+  const auto engines = TCoreIoC::Resolve<IKWScriptEngineProvider>();
+  for (const int delay : {0, 10}) {
+    const auto engine = engines->GetEngineForAction(action);
+    if (!engine) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+    engine->InterruptScript(action);
+  }
+}
+
+void TTargetRunner::InteruptWithStop() {
+  // A target that has not begun yet must not begin.
+  FState->Change({asStopped, asPausing, asPaused, asStepping, asRunning}, asStopping);
+  FCommandEvent.Set();
+  FWindow.Call([](IKWAction& action) {
+    action.StopSignalled();
+    InterruptScript(action);
+  });
+}
+
+void TTargetRunner::InteruptWithTerminateAction() {
+  FWindow.Call([this](IKWAction& action) {
+    FState->Change({asPausing, asStepping, asRunning, asStopping}, asInteruptStopping);
+    if (action.GetCanTerminate()) action.TerminateAction();
+    InterruptScript(action);
+  });
+}
+
+void TTargetRunner::InteruptWithSkipPauseInterval() {
+  FWindow.Call([](IKWAction& action) { action.SkipPause(); });
+}
+
+void TTargetRunner::UpdateRunState(const ISteppingTargetState& called) {
+  // It may have ended before it could pause.
+  if (called.GetIsPausing()) InteruptWithPause();
+  if (called.GetBuildStopped()) FState->SetBuildStopped(true, called.GetBuildStoppedResult());
+  if (!called.GetRunResult() && FState->GetErrorMsgs().empty()) {
+    FState->SetErrors(called.GetErrorActionDesc(), called.GetErrorMsgs());
+  }
+}
+
+void TTargetRunner::SetNextAction(const Ref<IKWAction>& action) {
+  FNextAction = action;
+  FState->SetNextAction(action.Get());
+}
+
+}  // namespace Lumra

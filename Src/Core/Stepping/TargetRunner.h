@@ -1,0 +1,164 @@
+#pragma once
+
+#include "Base/Threads.h"
+#include "Core/Interfaces/ActionContext.h"
+#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/Scripts.h"
+#include "Core/Interfaces/Stepping.h"
+#include "Core/Interfaces/TargetParameters.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Messaging/Messaging.h"
+#include "Core/Stepping/ActionExceptionStack.h"
+#include "Core/Stepping/ActionWindow.h"
+#include "Core/Stepping/TargetRunnerState.h"
+
+namespace Lumra {
+
+/// Runs the actions of a target one by one, and is all that they see of the run.
+class TTargetRunner : public TWeakReferencedObject,
+                      public virtual IStepperTarget,
+                      public virtual IKWActionContext {
+ public:
+  explicit TTargetRunner(const TTargetCall& call);
+
+  Ref<ISteppingTargetState> GetStepState() const override { return FState; }
+  void ProcessCommands() override;
+  void UpdateRunState(const ISteppingTargetState& called) override;
+  void SendRunCommand() override { Continue(TTargetState::asRunning); }
+  void SendStepCommand() override { Continue(TTargetState::asStepping); }
+  void InteruptWithPause() override;
+  void InteruptWithStop() override;
+  void InteruptWithTerminateAction() override;
+  void InteruptWithSkipPauseInterval() override;
+
+  void SendMessage(const IKWAction& action, const String& text, TStatusTag tag) override;
+  void SendProgress(const IKWAction& action, const String& status, int progress) override;
+  void SendMetricInt(const IKWAction& action, const String& category, const String& name, int value,
+                     bool isSingleton) override;
+  void SendMetricString(const IKWAction& action, const String& category, const String& name,
+                        const String& value, bool isSingleton) override;
+  void SendStartMessageGroup(const IKWAction& action, const String& name, TStatusTag tag,
+                             TMessageGroupType type) override;
+  void SendEndMessageGroup(const IKWAction& action, TStatusTag tag) override;
+  void SendActionGroupEndMessage(const IKWAction& action, bool result) override;
+  void SendActionPausingMessage(const IKWAction& action) override;
+  void SendActionContinuingMessage(const IKWAction& action) override;
+  void SendSetLogTitleMessage(const String& title) override;
+  void SendSetActionLogTitleMessage(const IKWAction& action, const String& title) override;
+  void SendExportLogMessage() override;
+
+  Ref<IKWProject> GetProject() const override { return FCall.Project; }
+  Ref<IKWApplicationInstance> GetApplicationInstance() const override { return FCall.Application; }
+  Ref<IStepper> GetStepper() const override { return FCall.Stepper; }
+  Ref<ITargetDependencyChain> GetDependencyChain() const override { return FCall.DependencyChain; }
+  Ref<ITargetsRunning> GetRunningList() const override { return FCall.RunningList; }
+  Ref<ITarget> GetCurrentActionList() const override { return FTarget; }
+  String GetCurrentActionListID() const override;
+  int GetCallDepth() const override { return FCall.CallDepth; }
+  void SetCallDepth(int depth) override { FCall.CallDepth = depth; }
+  bool GetIsAsync() const override { return FCall.IsAsync; }
+  bool GetEnableBreakPoints() const override { return FCall.EnableBreakPoints; }
+  bool GetBuildStopped() const override { return FState->GetBuildStopped(); }
+  bool GetBuildStoppedResult() const override { return FState->GetBuildStoppedResult(); }
+  bool GetExceptionOccurred() const override;
+  bool ExecuteScript(IKWAction& action, StringView scriptName, Variant& result) override;
+  void Synchronize(const std::function<void()>& method) override;
+  void LockObject(StringView name) override;
+  void UnLockObject(StringView name) override;
+
+ protected:
+  /// All that the call stands for.
+  virtual void Run() { RunTarget(FCall.Target, nullptr); }
+  /// None when the target is empty. Exception when none of its actions can run.
+  static Ref<IKWAction> GetFirstAction(const ITarget& target);
+  /// Without a first action it begins with that of the target.
+  void RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction);
+  void SetNextAction(const Ref<IKWAction>& action);
+  bool IsInterrupted() const;
+  /// Nothing is made for nobody.
+  template <class F> void Post(const F& makeMessage) const {
+    if (FMessageChannel->HasSubscribers()) FMessageChannel->PostMessage(makeMessage());
+  }
+
+  TTargetCall FCall;
+  /// At work, or else the one called.
+  Ref<ITarget> FTarget;
+  const Ref<TTargetRunnerState> FState = New<TTargetRunnerState>();
+  const Ref<IMessageChannel> FMessageChannel;
+  // The last action that has failed its target.
+  String FErrorActionID;
+  int FErrorActionInstance = 0;
+
+ private:
+  /// What is found out on the way through one action.
+  struct TStep {
+    const Ref<IKWAction> Action;
+    /// The build was stopped before.
+    const bool WasStopped;
+    const TKWActionType Type = Action->GetActionType();
+    /// The action is not to run.
+    bool Skip = false;
+    /// It has done its work.
+    bool ExecutedOK = false;
+    /// The target goes on.
+    bool Result = false;
+  };
+  class TEngine;
+  struct TBranchLock;
+
+  // The loop.
+  void RunActions();
+  bool MustPause();
+  void Pause();
+  void Continue(TTargetState state);
+  void HandleInteruptWithStop();
+
+  // One action.
+  bool StepAction(Ref<IKWAction> action);
+  void RunStep(TStep& step);
+  bool RunInWindow(TStep& step);
+  void FinishExecution(TStep& step);
+  void FailAction(IKWAction& action);
+  void EndStep(const TStep& step);
+  void CloseParentsOf(const Ref<IKWAction>& next);
+
+  // The way on.
+  void EnterBlock(const Ref<IKWAction>& action);
+  Ref<IKWAction> ChooseNextAction(TStep& step);
+  Ref<IKWAction> GetNextAction(const TStep& step);
+  Ref<IKWAction> LeaveBlock(TStep& step);
+  Ref<IKWAction> HandleFailure(const TFailure& failure);
+  Ref<IKWAction> ExitLoop(IKWAction& action);
+  Ref<IKWAction> Leave(const TDeparture& departure);
+
+  // Scripts.
+  bool CheckCondition(TStep& step);
+  bool DoBeforeScript(TStep& step);
+  bool DoAfterScript(TStep& step, bool& goesOn);
+  bool RunEventScript(const Ref<IKWAction>& action, IKWActionScript& script);
+
+  // Records.
+  template <class T> T MessageOfTarget() const;
+  template <class T> T MessageOf(const IKWAction& action) const;
+  void SendTargetStartMessage();
+  void SendTargetEndMessage();
+  void SendTargetMessage(const String& text, TStatusTag tag);
+  void SendActionStartMessage(IKWAction& action);
+  void SendActionEndMessage(IKWAction& action, bool result);
+  void SendActionChildrenDoneMessage(IKWAction& action);
+  void SendActionBreakPointMessage(const IKWAction& action);
+  void SendActionEndBreakPointMessage(const IKWAction& action);
+
+  const std::shared_ptr<TEvent> FToken;
+  TEvent FCommandEvent;
+  TActionWindow FWindow;
+  Ref<IKWAction> FNextAction;
+  /// The action at work, or the last one, with those around it whose children are not done.
+  std::vector<Ref<IKWAction>> FCallStack;
+  /// Innermost last.
+  std::vector<TKWExceptionFrame> FBlocks;
+  std::vector<String> FMessageGroups;
+};
+
+}  // namespace Lumra

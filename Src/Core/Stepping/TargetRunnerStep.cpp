@@ -1,0 +1,157 @@
+#include "Core/Interfaces/FlowControl.h"
+#include "Core/Stepping/TargetRunner.h"
+
+namespace Lumra {
+
+using enum TKWActionStatus;
+using enum TKWActionType;
+
+bool TTargetRunner::StepAction(Ref<IKWAction> action) {
+  TStep step{action, FState->GetBuildStopped()};
+  FState->SetCurrentAction(action.Get());
+  FCallStack.push_back(action);
+  std::exception_ptr error;
+  try {
+    RunStep(step);
+  } catch (...) {
+    error = std::current_exception();
+  }
+  EndStep(step);
+  if (error) std::rethrow_exception(error);
+  return step.Result;
+}
+
+void TTargetRunner::RunStep(TStep& step) {
+  IKWAction& action = *step.Action;
+  EnterBlock(step.Action);
+  std::optional<String> error;
+  try {
+    action.ResetLocalVariables();
+  } catch (const Exception& resetError) {
+    error = resetError.GetMessage();
+  }
+  if (const auto scripted = Supports<IKWScriptBasedAction>(step.Action)) {
+    scripted->SetScriptDebuggerEnable(FCall.EnableScriptDebugger);
+  }
+  action.StartAction(this);
+  SendActionStartMessage(action);
+  if (error) {
+    FailAction(action);
+    action.LogError(u"Error in Action Local variables : " + *error);
+    return;
+  }
+  if (RunInWindow(step)) SetNextAction(ChooseNextAction(step));
+}
+
+/// False when the target ends here, or is interrupted.
+bool TTargetRunner::RunInWindow(TStep& step) {
+  IKWAction& action = *step.Action;
+  struct TOpening {
+    TOpening(const Ref<TTargetRunner>& runner, const Ref<IKWAction>& action)
+        : Runner(*runner), Action(*action) {
+      Action.SetCanTerminateChanged([runner, action] {
+        runner->FState->SetCurrentAction(action.Get());
+        runner->FCall.Stepper->TargetUpdated();
+      });
+      Runner.FWindow.Open(action);
+      Runner.FState->SetCanTerminate(true);
+      Runner.FCall.Stepper->TargetUpdated();
+    }
+    ~TOpening() {
+      Action.SetCanTerminateChanged({});
+      Runner.FWindow.Close();
+      Runner.FState->SetCanTerminate(false);
+      Runner.FCall.Stepper->TargetUpdated();
+    }
+    TTargetRunner& Runner;
+    IKWAction& Action;
+  };
+  const TOpening opening(this, step.Action);
+
+  if (!CheckCondition(step)) return false;
+  const bool isComment = step.Type == atCommentAction;
+  const bool isPrepared = step.Skip || isComment || DoBeforeScript(step);
+  // A stop that comes later finds the action at work.
+  if (IsInterrupted()) return false;
+  if (step.Skip || isComment) {
+    if (action.GetActionStatus() != bsCompleted) action.SetActionStatus(bsSkipped);
+    step.Result = true;
+    return true;
+  }
+  step.ExecutedOK = isPrepared && action.DoExecute();
+  FState->SetCurrentActionCanSkipPause(false);
+  if (IsInterrupted()) return false;
+  FinishExecution(step);
+  return true;
+}
+
+static void Increment(IKWAction& action, const String& name) {
+  const Variant count = action.GetVariableValue(name);
+  if (count.IsEmptyOrNull()) return;
+  action.SetVariable(name, int(TextToNumber<int64_t>(count.AsText()).value_or(0) + 1));
+}
+
+static void CountError(IKWAction& action, bool isIgnored) {
+  if (isIgnored) {
+    Increment(action, u"KWIGNOREDERRORS");
+    Increment(action, u"KWIGNOREDBUILDERRORS");
+  }
+  Increment(action, u"KWERRORCOUNT");
+  Increment(action, u"KWBUILDERRORS");
+}
+
+void TTargetRunner::FinishExecution(TStep& step) {
+  IKWAction& action = *step.Action;
+  const bool ignoresFailure = action.GetIgnoreFailure();
+  const auto group = Supports<IKWAsyncGroupAction>(step.Action);
+  if (step.Type == atStopAction || (group && group->GetBuildStopped())) {
+    FState->SetBuildStopped(true, step.ExecutedOK);
+  }
+  // Once the build is stopped, its result is that of all actions that still run.
+  const bool result = FState->GetBuildStopped() ? FState->GetBuildStoppedResult() : step.ExecutedOK;
+  bool goesOn = result || ignoresFailure;
+  if (!DoAfterScript(step, goesOn)) {
+    step.ExecutedOK = false;
+    goesOn = ignoresFailure;
+  }
+  if (!step.ExecutedOK) CountError(action, goesOn);
+  if (goesOn) action.SaveDynamicProperties();
+  step.Result = goesOn;
+
+  if (!goesOn) {
+    FailAction(action);
+  } else if (!step.ExecutedOK) {
+    action.SetActionStatus(bsErrorIgnored);
+  } else if (action.GetActionStatus() == bsError) {
+    action.SetActionStatus(bsCompleted);
+  }
+}
+
+void TTargetRunner::FailAction(IKWAction& action) {
+  action.SetActionStatus(bsError);
+  FErrorActionID = action.GetObjectID();
+  FErrorActionInstance = action.GetRunCount();
+}
+
+void TTargetRunner::EndStep(const TStep& step) {
+  IKWAction& action = *step.Action;
+  const bool isSkipped = step.Skip || step.Type == atCommentAction;
+  const bool result = step.ExecutedOK || action.GetIgnoreFailure();
+  if (!result && !isSkipped) {
+    FState->SetErrors(action.GetErrorActionDescription(), action.GetErrors());
+  }
+  action.EndAction(result);
+  SendActionEndMessage(action, result);
+  CloseParentsOf(step.Result ? FNextAction : nullptr);
+  FState->SetCurrentAction(nullptr);
+}
+
+void TTargetRunner::CloseParentsOf(const Ref<IKWAction>& next) {
+  const auto parent = next ? next->GetParent() : nullptr;
+  while (!FCallStack.empty() && !(parent && parent == FCallStack.back())) {
+    SendActionChildrenDoneMessage(*FCallStack.back());
+    FCallStack.pop_back();
+  }
+}
+
+}  // namespace Lumra
