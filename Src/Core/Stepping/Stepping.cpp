@@ -5,13 +5,35 @@
 #include "Core/Stepping/Target.h"
 #include "Core/Stepping/TargetCollection.h"
 #include "Core/Stepping/TargetDependency.h"
+#include "Core/Stepping/TargetDependencyRunner.h"
 #include "Core/Stepping/TargetParameters.h"
+#include "Core/Stepping/TargetRunnerThread.h"
 
 namespace Lumra {
+
+namespace {
+
+class TTargetRunnerFactory : public TWeakReferencedObject, public virtual ITargetRunnerFactory {
+ public:
+  Ref<IStepperTarget> CreateDependencyRunner(const TTargetCall& call) override {
+    return New<TTargetDependencyRunner>(call);
+  }
+  Ref<ITargetRunnerThread> CreateThread(const TTargetCall& call,
+                                        const std::function<void()>& onTerminate) override {
+    return New<TTargetRunnerThread>(call, onTerminate);
+  }
+  Ref<ITarget> CreatePseudoTarget(const String& targetID,
+                                  const Ref<IVariableNameSpace>& variables) override {
+    return TTarget::CreatePseudoTarget(targetID, variables);
+  }
+};
+
+}  // namespace
 
 void Stepping::RegisterTypes() {
   TCoreIoCRegister::RegisterType<ITargetCollection, TTargetCollection>();
   TCoreIoCRegister::RegisterType<ITarget, TTarget>();
+  TCoreIoCRegister::RegisterSingleton<ITargetRunnerFactory, TTargetRunnerFactory>();
   TSerializationRegistry::RegisterClasses<TTarget, TTargetCollection, TTargetParameter,
                                           TTargetParametersCollection, TTargetDependency,
                                           TTargetDependencies>();
