@@ -1,0 +1,124 @@
+#include "Core/Stepping/ProjectRunner.h"
+
+namespace Lumra {
+
+TProjectRunner::TProjectRunner()
+    : FMonitor([this](const TTaskMessage& message) { OnTaskMessage(message); },
+               [](std::exception_ptr error) {
+                 if (error) std::rethrow_exception(error);
+               }) {}
+
+TProjectRunner::~TProjectRunner() {
+  if (!FStepper) return;
+  Shutdown();
+  FStepper->SetBaseTarget(nullptr);  // each keeps the other
+}
+
+void TProjectRunner::CheckStepper() const {
+  if (FStepper) return;
+  throw EProjectRunnerException(
+      u"Init needs to be called before interacting with the Project Runner. The stepper has not "
+      u"been initialise.");
+}
+
+void TProjectRunner::Init(const Ref<TStepper>& stepper) {
+  if (FStepper) {
+    throw EProjectRunnerException(u"Init can only be called once for the project runner.");
+  }
+  FStepper = stepper;
+  stepper->SetOnOpenProject(
+      [this](const auto&... arguments) { return DebuggerOnOpenProject(arguments...); });
+  stepper->SetOnReleaseProject(
+      [this](const auto&... arguments) { return DebuggerOnReleaseProject(arguments...); });
+  stepper->SetOnProjectReady(
+      [this](const auto& application) { DebuggerOnProjectReady(application); });
+  StartTask();
+}
+
+void TProjectRunner::StartTask() {
+  FTask = std::make_unique<TTask>(u"ProjectRunner", FStepper);
+  FMonitor.Monitor(*FTask);
+  FTask->Run();
+  FTask->WaitForInit();
+}
+
+void TProjectRunner::SetProject(const Ref<IKWApplicationInstance>& application,
+                                const Ref<IKWProject>& project) {
+  CheckStepper();
+  if (FProjectTask && FTask) {
+    Shutdown();
+    StartTask();
+  }
+  FProjectTask = nullptr;
+  if (application && project) FProjectTask = New<TProjectTask>(application, project, FStepper);
+  FStepper->SetBaseTarget(FProjectTask);
+}
+
+void TProjectRunner::SetTargetsToRun(const IKWApplicationInstance& application,
+                                     const std::vector<String>& ids) {
+  const auto targets = application.GetProject()->GetActionLists();
+  FTargetsToRun.clear();
+  for (const String& id : ids) FTargetsToRun.push_back(targets->GetListByTargetID(id));
+  FHasNewTargets = true;
+}
+
+void TProjectRunner::StartOrContinue(TStepperCommand command) {
+  CheckStepper();
+  if (!CanProcessCommands()) return;
+  if (std::exchange(FHasNewTargets, false) || !FProjectTask->SetupDone()) {
+    FTargetsToRun.empty() ? FProjectTask->SetupForRun()
+                          : FProjectTask->SetupForRunTargets(FTargetsToRun);
+  }
+  FTask->Send(command);
+}
+
+void TProjectRunner::Send(TStepperCommand command) {
+  CheckStepper();
+  if (CanProcessCommands()) FTask->Send(command);
+}
+
+void TProjectRunner::Stop() {
+  CheckStepper();
+  if (!CanProcessCommands()) return;
+  FTask->GetToken()->Set();
+  FTask->Send(scStop);
+}
+
+void TProjectRunner::Shutdown() {
+  CheckStepper();
+  Stop();
+  FTask = nullptr;
+}
+
+bool TProjectRunner::GetRunResult() const {
+  return FProjectTask && FProjectTask->GetStepState()->GetRunResult();
+}
+
+TSummaryState TProjectRunner::GetState() const {
+  if (CanProcessCommands()) return FState;
+  TSummaryState nothing;
+  nothing.CanRun = nothing.CanProcessCommands = nothing.IsStopped = false;
+  return nothing;
+}
+
+void TProjectRunner::OnTaskMessage(const TTaskMessage& message) {
+  switch (message.ID) {
+    case smStateChanged:
+      FState = message.Get<TSummaryState>();
+      return;
+    case smException:
+      std::rethrow_exception(message.Get<std::exception_ptr>());
+    case smCompleted:
+      return HandleCommandProcessingCompleted();
+  }
+}
+
+void TProjectRunner::HandleCommandProcessingCompleted() {
+  // The stop of this run must not end the next one, unless that is at work already.
+  if (FTask && FProjectTask && FProjectTask->GetStepState()->GetIsStopped()) {
+    FTask->GetToken()->Reset();
+  }
+  if (OnCompleted) OnCompleted(*this);
+}
+
+}  // namespace Lumra

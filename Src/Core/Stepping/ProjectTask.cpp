@@ -1,0 +1,234 @@
+#include "Core/Stepping/ProjectTask.h"
+
+#include "Base/Paths.h"
+#include "Core/Project/ProjectProxy.h"
+#include "Core/Stepping/Target.h"
+#include "Core/Stepping/TargetLists.h"
+#include "Platform/Users.h"
+
+namespace Lumra {
+
+using enum TProjectStartMode;
+using enum TTargetState;
+
+TProjectTask::TProjectTask(const Ref<IKWApplicationInstance>& application,
+                           const Ref<IKWProject>& project, const Ref<TStepper>& stepper)
+    : TTargetDependencyRunner({.Application = application,
+                               .Project = project,
+                               .Stepper = stepper,
+                               .Target = project->GetActionLists()->GetStartActionList(),
+                               .Variables = project->GetVariables()}),
+      FProjectStepper(stepper),
+      FPlan{.Targets = {FCall.Target}} {}
+
+void TProjectTask::Create() {
+  TTargetDependencyRunner::Create();
+  ShowFirstAction();
+}
+
+void TProjectTask::Setup(const TPlan& plan) {
+  if (!FState->GetIsStopped()) return;
+  {
+    const std::lock_guard lock(FPlanLock);
+    FPlan = plan;
+  }
+  FIsAutoBuild = false;
+  FSetupDone = true;
+  Updated();
+}
+
+void TProjectTask::Updated() {
+  if (FState->GetIsStopped()) ShowFirstAction();
+  FProjectStepper->TargetUpdated();
+}
+
+TProjectTask::TPlan TProjectTask::GetPlan() const {
+  const std::lock_guard lock(FPlanLock);
+  return FPlan;
+}
+
+/// A host can step only where there is something to step to.
+void TProjectTask::ShowFirstAction() {
+  const TPlan plan = GetPlan();
+  auto action = plan.FirstAction;
+  const auto target = plan.Targets.empty() ? nullptr : plan.Targets.front();
+  if (!action && target) action = target->GetRootAction()->GetFirstExcutableChildAction();
+  FState->SetNextAction(action.Get());
+}
+
+void TProjectTask::SetupForRun() {
+  Setup({smRun, {FCall.Project->GetActionLists()->GetStartActionList()}});
+}
+
+void TProjectTask::SetupForRunTargets(const std::vector<Ref<ITarget>>& targets) {
+  Setup({smRun, targets});
+}
+
+void TProjectTask::SetupForRunFrom(const Ref<ITarget>& target, const Ref<IKWAction>& action) {
+  Setup({smStartFromAction, {target}, action});
+}
+
+void TProjectTask::SetupForRunActionList(const Ref<ITarget>& target) {
+  Setup({smRunSelectedAction, {target}});
+}
+
+void TProjectTask::SetupForRunRestart(const Ref<ITarget>& target, const Ref<IKWAction>& action) {
+  Setup({smRunSelectedAction, {target}, action});
+}
+
+void TProjectTask::SetupForRunSelected(const Ref<ITarget>& target, const TKWActionArray& actions,
+                                       bool includeChildren) {
+  if (!target) throw Exception(u"Target is nil in TDebuggerWorker.RunSelection");
+  Setup({includeChildren ? smRunSelectedActionAndChildren : smRunSelectedAction,
+         {target},
+         {},
+         actions});
+}
+
+void TProjectTask::Reset() {
+  if (!FState->GetIsStopped()) return;
+  FSetupDone = false;
+  FCall.Project->ResetBuildStatus();
+  const auto variables = FCall.Application->GetVariableNameSpace();
+  for (const char16_t* name :
+       {u"KWIGNOREDERRORS", u"KWERRORCOUNT", u"KWIGNOREDBUILDERRORS", u"KWBUILDERRORS"}) {
+    variables->SetVariableValue(name, 0);
+  }
+}
+
+void TProjectTask::SendRunCommand() {
+  FState->GetIsStopped() ? Start() : TTargetDependencyRunner::SendRunCommand();
+}
+
+void TProjectTask::SendStepCommand() {
+  FState->GetIsStopped() ? Start() : TTargetDependencyRunner::SendStepCommand();
+}
+
+void TProjectTask::Start() {
+  FState->SetTo(asRunning);
+  const Ref<TProjectTask> self = this;
+  try {
+    FThread = StartTask(
+        u"CentralProcessing", [self] { self->ProcessCommands(); },
+        [self](std::exception_ptr error) { self->HandleCompleted(error); });
+  } catch (const Exception&) {
+    HandleCompleted(std::current_exception());
+  }
+}
+
+/// On the thread of the stepper.
+void TProjectTask::HandleCompleted(std::exception_ptr error) {
+  FThread.Join();
+  ShowFirstAction();
+  FState->SetTo(asStopped);
+  FProjectStepper->TargetUpdated();
+  if (error) FProjectStepper->SendToOwner({smException, error});
+  FProjectStepper->SendToOwner(smCompleted);
+}
+
+void TProjectTask::Run() {
+  FHasStarted = false;
+  FCall.DependencyChain = New<TTargetDependencyChain>();
+  FCall.EnableBreakPoints = FEnableBreakPoints;
+  FCall.EnableScriptDebugger = FEnableScriptDebugger;
+  FErrorActionID.clear();
+  FErrorActionInstance = 0;
+  std::exception_ptr error;
+  try {
+    const TPlan plan = GetPlan();
+    plan.SelectedActions.empty() ? RunPlan(plan) : RunSelected(plan);
+  } catch (const std::exception&) {
+    error = std::current_exception();
+  }
+  SendEndMessage(!error && FState->GetRunResult());
+  if (error) std::rethrow_exception(error);
+}
+
+void TProjectTask::RunPlan(const TPlan& plan) {
+  for (const auto& target : plan.Targets) {
+    if (!target) throw Exception(u"A target that shall run is not in the project.");
+  }
+  for (const auto& target : plan.Targets) {
+    if (target == plan.Targets.front()) {
+      FCall.Application->SetEntryActionListID(target->GetObjectID());
+    }
+    // An empty target needs nothing of what it depends on.
+    if (!plan.FirstAction && !GetFirstAction(*target)) continue;
+    if (!std::exchange(FHasStarted, true)) SendStartMessage(plan.StartMode);
+    RunWithDependencies(target, plan.FirstAction);
+    if (!FState->GetRunResult() || FState->GetBuildStopped()) return;
+  }
+}
+
+static void InjectAll(IKWAction& copy, const Ref<IKWAction>& original) {
+  copy.Inject(original);
+  for (int i = 0; i < copy.GetChildActionCount(); ++i) {
+    InjectAll(*copy.GetChildAction(i), original->GetChildAction(i));
+  }
+}
+
+/// In a target that takes the place of theirs meanwhile.
+void TProjectTask::RunSelected(TPlan plan) {
+  const bool withChildren = plan.StartMode == smRunSelectedActionAndChildren;
+  const auto project = FCall.Project;
+  const auto proxy = NewProjectProxy(project);
+  const auto original = plan.Targets.front();
+  const auto target = New<TTarget>();
+  target->SetProject(proxy);
+  target->SetObjectID(original->GetObjectID());
+  target->SetTargetID(original->GetTargetID());
+  target->SetListName(withChildren ? u"Select Actions and Children" : u"Select Actions");
+  for (const auto& selected : plan.SelectedActions) {
+    // A try block must be complete.
+    const bool isTry = selected->GetActionType() == TKWActionType::atTryAction;
+    const auto members =
+        isTry ? TKWExceptionFrame(selected).GetMembers() : TKWActionArray{selected};
+    for (const auto& action : members) {
+      const auto copy = action->CloneAction(withChildren, Supports<ISerializable>(proxy), false);
+      InjectAll(*copy, action);
+      copy->SetParent(target->GetRootAction());
+    }
+  }
+
+  FSetupDone = false;
+  project->GetActionLists()->PushTarget(target);
+  FCall.Project = proxy;
+  const auto restore = [&] {
+    project->GetActionLists()->PopTarget(*target);
+    FCall.Project = project;
+    for (const auto& action : plan.SelectedActions) action->LoadDynamicProperties();
+  };
+  plan.Targets = {target};
+  try {
+    RunPlan(plan);
+  } catch (...) {
+    restore();
+    throw;
+  }
+  restore();
+}
+
+void TProjectTask::SendStartMessage(TProjectStartMode startMode) {
+  const String fileName = FCall.Project->GetFileName();
+  Post([&] {
+    return TCoreBuildStartMessage{
+        .ProjectFile = fileName, .StartedBy = CurrentUser().Name, .IsAutoStart = FIsAutoBuild};
+  });
+  SendSetLogTitleMessage(fileName.empty() ? String(u"Unsaved Project")
+                                          : String(ExtractFileName(fileName)));
+  TProjectStartedMessage message{{TProjectStartedMessage::Id}, FCall.Project, startMode};
+  ProjectRunnerMessageService()->SendProjectMessage(message);
+}
+
+void TProjectTask::SendEndMessage(bool result) {
+  Post([&] {
+    return TCoreBuildEndMessage{.ErrorActionID = result ? String() : FErrorActionID,
+                                .ErrorActionInstance = result ? 0 : FErrorActionInstance,
+                                .BuildResult = result,
+                                .BuildStopped = FState->GetBuildStopped()};
+  });
+  TProjectCompletedMessage message{{TProjectCompletedMessage::Id}, FCall.Project, result};
+  ProjectRunnerMessageService()->SendProjectMessage(message);
+}
+
+}  // namespace Lumra
