@@ -1,0 +1,307 @@
+#include <filesystem>
+#include <random>
+
+#include "Core/Interfaces/BreakPoints.h"
+#include "Core/Stepping/ProjectRunner.h"
+#include "Tests/Core/Stepping/Run.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using namespace std::chrono;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum TKWActionStatus;
+
+using ProjectRunner = TRunTest;
+
+TEST_F(ProjectRunner, TellsOfEachStep) {
+  Add<TDelay>(Default, 0);
+  Project->SetFileName(u"/tmp/Demo.kwp8");
+  Run();
+  std::vector<uint32_t> ids;
+  for (const auto& record : LastRecords) ids.push_back(record->MsgID);
+  EXPECT_THAT(ids, ElementsAre(0x1401, 0x1405, 0x1414, 0x141E, 0x1423, 0x1423, 0x141F, 0x142A,
+                               0x1415, 0x1402));
+  EXPECT_EQ(Find<TCoreBuildSetLogTitleMessage>(LastRecords)->LogTitle, u"Demo.kwp8");
+  EXPECT_EQ(Find<TCoreActionListStartMessage>(LastRecords)->ActionListInstance, 1);
+  const auto end = Find<TCoreBuildEndMessage>(LastRecords);
+  EXPECT_TRUE(end->BuildResult);
+  EXPECT_FALSE(end->BuildStopped);
+  EXPECT_EQ(end->ErrorActionID, u"");
+  EXPECT_EQ(end->ErrorActionInstance, 0);
+  EXPECT_EQ(Application->EntryActionListID, Default->GetObjectID());
+}
+
+TEST_F(ProjectRunner, RefusesWhatAHostDoesWrong) {
+  EXPECT_EQ(MessageOf([&] { Runner->Init(New<TStepper>()); }),
+            u"EProjectRunnerException: Init can only be called once for the project runner.");
+  const StringView notInitialised =
+      u"EProjectRunnerException: Init needs to be called before interacting with the Project "
+      u"Runner. The stepper has not been initialise.";
+  TProjectRunner other;
+  EXPECT_EQ(MessageOf([&] { other.Run(); }), notInitialised);
+  EXPECT_EQ(MessageOf([&] { other.Stop(); }), notInitialised);
+
+  Add<TDelay>(Default, 0)->SetEnabled(false);
+  Runner->Run();
+  String message;
+  PumpUntil([&] {
+    message = MessageOf([&] { Runner->Pump(); });
+    return !message.empty();
+  });
+  EXPECT_EQ(message, u"Exception: ProcessInitialStepMode - first action is nil");
+  EXPECT_EQ(Completions, 0);
+  PumpUntilCompleted();
+  EXPECT_FALSE(Find<TCoreBuildEndMessage>(Records->Take())->BuildResult);
+
+  Default->Clear();
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(LastRecords.size(), 1u);
+  EXPECT_TRUE(Runner->GetRunResult());
+
+  Runner->SetProject(nullptr, nullptr);
+  EXPECT_FALSE(Runner->GetState().CanRun);
+  EXPECT_FALSE(Runner->GetState().CanProcessCommands);
+  Runner->Run();
+  Runner->Shutdown();
+  Runner->Run();
+  Runner->Pump();
+  EXPECT_EQ(Completions, 2);
+}
+
+TEST_F(ProjectRunner, RunsChosenTargetsAsLongAsAllGoesWell) {
+  for (const char16_t* name : {u"A", u"B", u"C"}) Add<TDelay>(AddTarget(name), name[0] - u'A');
+  Runner->SetTargetsToRun(*Application, {u"B", u"A"});
+  EXPECT_EQ(Run()[0], u"I Delay 1ms");
+  EXPECT_EQ(Run()[2], u"I Delay 0ms");
+  EXPECT_EQ(Application->EntryActionListID,
+            Project->GetActionLists()->GetListByName(u"B")->GetObjectID());
+  Add<TRaise>(Project->GetActionLists()->GetListByName(u"B"), u"x");
+  EXPECT_EQ(Run().back(), u"E x");
+
+  Runner->SetTargetsToRun(*Application, {u"C", u"Z"});
+  Records->Take();
+  Runner->Run();
+  EXPECT_NE(MessageOf([&] { PumpUntilCompleted(); }), u"");
+  PumpUntilCompleted();
+  EXPECT_THAT(TextsOf(Records->Take()), IsEmpty());
+}
+
+TEST_F(ProjectRunner, RunsSelectedActionsInPlaceOfTheirTarget) {
+  const auto first = Add<TDelay>(Default, 1);
+  const auto second = Add<TDelay>(Default, 2);
+  Runner->GetProjectTask()->SetupForRunSelected(Default, {second}, true);
+  EXPECT_EQ(Run()[0], u"I Delay 2ms");
+  EXPECT_EQ(Find<TCoreActionListStartMessage>(LastRecords)->ActionListName,
+            u"Select Actions and Children");
+  EXPECT_EQ(first->GetActionStatus(), bsReady);
+  EXPECT_EQ(second->GetActionStatus(), bsCompleted);
+  EXPECT_EQ(Project->GetActionLists()->GetStartActionList(), Default);
+  EXPECT_EQ(Run().size(), 4u);  // all of them again
+
+  Runner->GetProjectTask()->SetupForRunFrom(Default, second);
+  EXPECT_EQ(Run().size(), 2u);
+}
+
+TEST_F(ProjectRunner, StopsWithinATenthOfASecond) {
+  // A long action, a pause after one, a call, a branch, and one that waits for a command.
+  const std::pair<const char*, std::function<Ref<TKWAction>()>> places[] = {
+      {"action", [&] { return Add<TDelay>(Default, 60'000); }},
+      {"pause",
+       [&] {
+         const auto action = Add<TDelay>(Default, 0);
+         action->SetPauseInterval(60'000);
+         return action;
+       }},
+      {"call",
+       [&] {
+         Add<TRunTarget>(Default, u"Called");
+         return Add<TDelay>(AddTarget(u"Called"), 60'000);
+       }},
+      {"branch", [&] { return Add<TDelay>(Add<TAsyncGroup>(Default), 60'000); }},
+  };
+  for (const auto& [name, add] : places) {
+    SCOPED_TRACE(name);
+    Default->Clear();
+    const auto action = add();
+    const auto next = Add<TDelay>(Default, 0);
+    Records->Take();
+    Runner->Run();
+    PumpUntil(
+        [&] { return action->GetActionStatus() == bsRunning || action->GetIsPausingAfterRun(); });
+    const auto start = steady_clock::now();
+    Runner->Stop();
+    PumpUntilCompleted();
+    EXPECT_LT(steady_clock::now() - start, milliseconds(100));
+    EXPECT_FALSE(Runner->GetRunResult());
+    EXPECT_EQ(next->GetActionStatus(), bsReady);
+    EXPECT_TRUE(Find<TCoreBuildEndMessage>(Records->Take())->BuildStopped);
+  }
+
+  // A stop while nothing runs is for the next run only.
+  Default->Clear();
+  Add<TDelay>(Default, 0);
+  Runner->Stop();
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Run().size(), 2u);
+}
+
+TEST_F(ProjectRunner, TerminatesTheActionAtWorkAndWithItTheBuild) {
+  const auto tryAction = Add<TTry>(Default);
+  Add<TRunTarget>(tryAction, u"Called");
+  Add<TDelay>(Add<TCatch>(Default), 0);
+  const auto cleanUp = Add<TDelay>(Add<TFinally>(Default), 0);
+  Add<TEnd>(Default);
+  const auto last = Add<TDelay>(Default, 0);
+  const auto action = Add<TDelay>(AddTarget(u"Called"), 60'000);
+  Runner->Run();
+  PumpUntil([&] { return action->GetActionStatus() == bsRunning; });
+  EXPECT_FALSE(Runner->GetState().CanTerminateAction);
+  action->SetCanTerminate(true);
+  PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+  Runner->TerminateAction();
+  PumpUntilCompleted();
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(cleanUp->GetActionStatus(), bsCompleted);
+  EXPECT_EQ(last->GetActionStatus(), bsReady);
+}
+
+TEST_F(ProjectRunner, EndsTheRunWhenAnotherProjectComes) {
+  const auto action = Add<TDelay>(Default, 60'000);
+  Runner->Run();
+  PumpUntil([&] { return action->GetActionStatus() == bsRunning; });
+  Runner->SetProject(Application, Project);
+  EXPECT_EQ(action->GetActionStatus(), bsError);
+  PumpUntilCompleted();
+  EXPECT_TRUE(Runner->GetState().CanStepOver);
+  Default->Clear();
+  Runner->ProjectTargetUpdated();
+  PumpUntil([&] { return !Runner->GetState().CanStepOver; });
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Completions, 2);
+}
+
+TEST_F(ProjectRunner, SkipsThePauseAfterAnAction) {
+  const auto action = Add<TDelay>(Default, 0);
+  action->SetPauseInterval(60'000);
+  Runner->Run();
+  PumpUntil([&] { return Runner->GetState().CanSkipPauseInterval; });
+  Runner->SkipPauseInterval();
+  PumpUntilCompleted();
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
+TEST_F(ProjectRunner, HaltsBeforeAnActionLikeADebugger) {
+  const auto called = AddTarget(u"Called");
+  const auto inner = AddTarget(u"Inner");
+  const auto first = Add<TDelay>(Default, 0);
+  const auto call = Add<TRunTarget>(Default, u"Called");
+  const auto last = Add<TDelay>(Default, 0);
+  const auto nested = Add<TRunTarget>(called, u"Inner");
+  const auto afterNested = Add<TDelay>(called, 0);
+  const auto innermost = Add<TDelay>(inner, 0);
+  const auto expectWaitAt = [&](const Ref<TKWAction>& action, bool canStepInto) {
+    PumpUntil([&] {
+      return action->GetActionStatus() == bsBreak && Runner->GetState().IsWaiting &&
+             Runner->GetState().CanStepInto == canStepInto;
+    });
+  };
+
+  Runner->GetProjectTask()->SetupForRun();
+  Runner->StepOver();
+  expectWaitAt(first, false);
+  Runner->StepOver();
+  expectWaitAt(call, true);
+  Runner->StepOver();  // over two calls, one in the other
+  expectWaitAt(last, false);
+  Runner->Run();
+  PumpUntilCompleted();
+
+  Runner->StepOver();
+  expectWaitAt(first, false);
+  Runner->StepOver();
+  expectWaitAt(call, true);
+  Runner->StepInto();
+  expectWaitAt(nested, true);
+  Runner->StepInto();
+  expectWaitAt(innermost, false);
+  Runner->StepOver();  // out of the call
+  expectWaitAt(afterNested, false);
+  Runner->Run();
+  PumpUntilCompleted();
+  EXPECT_TRUE(Runner->GetRunResult());
+
+  innermost->CreateBreakPoint();
+  Runner->GetProjectTask()->SetEnableBreakPoints(true);
+  Runner->Run();
+  expectWaitAt(innermost, false);
+  EXPECT_TRUE(Find<TCoreActionBreakPointMessage>(Records->Take()));
+  const auto start = steady_clock::now();
+  Runner->Stop();
+  PumpUntilCompleted();
+  EXPECT_LT(steady_clock::now() - start, milliseconds(100));
+  EXPECT_EQ(innermost->GetActionStatus(), bsReady);
+  EXPECT_TRUE(Find<TCoreActionEndBreakPointMessage>(Records->Take()));
+}
+
+size_t CountThreads() {
+  const std::filesystem::directory_iterator all("/proc/self/task");
+  return std::distance(begin(all), end(all));
+}
+
+TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
+  const size_t threads = CountThreads();
+  const auto called = AddTarget(u"Called");
+  const auto loop = Add<TLoop>(Default, 3);
+  Add<TDelay>(loop, 1);
+  Add<TRunTarget>(loop, u"Called");
+  const auto group = Add<TAsyncGroup>(loop);
+  for (int i = 0; i < 3; ++i) Add<TRunTarget>(group, u"Called");
+  Add<TRaise>(Add<TTry>(called), u"x");
+  Add<TDelay>(Add<TCatch>(called), 1)->SetPauseInterval(1);
+  Add<TDelay>(Add<TFinally>(called), 0);
+  Add<TEnd>(called);
+  Runner->GetProjectTask()->SetEnableBreakPoints(true);
+  loop->GetChildAction(1)->CreateBreakPoint();
+
+  using TCommand = void (TProjectRunner::*)();
+  using T = TProjectRunner;
+  constexpr TCommand commands[] = {&T::Run,
+                                   &T::Run,
+                                   &T::StepInto,
+                                   &T::Pump,
+                                   &T::StepOver,
+                                   &T::Pause,
+                                   &T::Stop,
+                                   &T::TerminateAction,
+                                   &T::SkipPauseInterval};
+  // "--gtest_repeat=60 --gtest_shuffle" tries other ones for a minute.
+  std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
+  const auto end = steady_clock::now() + seconds(1);
+  int builds = 0;
+  const auto countBuilds = [&] {
+    for (const auto& record : Records->Take()) builds += record->MsgID == TCoreBuildEndMessage::Id;
+  };
+  while (steady_clock::now() < end) {
+    for (int i = 0; i < 20; ++i) {
+      ((*Runner).*commands[random() % std::size(commands)])();
+      if (random() % 4 == 0) TEvent().Wait(int(random() % 4));
+    }
+    Runner->Run();
+    Runner->Stop();
+    PumpUntilCompleted();
+    countBuilds();
+  }
+  Runner->Shutdown();
+  Runner->Pump();
+  countBuilds();
+  EXPECT_GT(Completions, 10);
+  EXPECT_EQ(Completions, builds);
+  Runner.reset();
+  EXPECT_EQ(CountThreads(), threads - 1);
+}
+
+}  // namespace
+}  // namespace Lumra

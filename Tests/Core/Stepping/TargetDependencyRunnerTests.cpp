@@ -1,0 +1,153 @@
+#include "Core/Stepping/TargetDependencyResolver.h"
+#include "Core/Stepping/TargetDependencyRunner.h"
+#include "Tests/Core/Stepping/Run.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+class TargetDependencyRunner : public TRunTest {
+ protected:
+  TargetDependencyRunner() { Call = Add<TRunTarget>(Default, u"Main"); }
+
+  /// Waits as many milliseconds as its place says.
+  Ref<ITarget> AddTargetThatDependsOn(const String& name, const std::vector<String>& dependencies) {
+    const auto target = AddTarget(name);
+    Add<TDelay>(target, Project->GetActionLists()->GetCount() - 1);
+    for (const String& id : dependencies) {
+      target->GetDependencies()->Add(id, nullptr, true, false);
+    }
+    return target;
+  }
+  /// Only what follows the line that announces the target, and no line twice for a delay.
+  std::vector<String> RunMain() {
+    auto log = Run();
+    log.erase(log.begin());
+    std::erase(log, u"S Delay expired, continuing run");
+    return log;
+  }
+
+  Ref<TRunTarget> Call;
+};
+
+TEST_F(TargetDependencyRunner, RunsEachOnceInAChainOfCalls) {
+  AddTargetThatDependsOn(u"B", {});
+  AddTargetThatDependsOn(u"C", {u"B"});
+  const auto main = AddTargetThatDependsOn(u"Main", {u"B", u"C"});
+  const StringView skipped = u"W Skipping Target [B]. It has already run in this call chain.";
+  EXPECT_THAT(RunMain(),
+              ElementsAre(u"I Running Dependencies For [Main]", u"I 1. B", u"I 2. B", u"I 3. C",
+                          u"I Delay 1ms", skipped, u"I Delay 2ms", u"I Delay 3ms"));
+
+  const auto dependencies = main->GetDependencies();
+  dependencies->GetItem(0)->SetEnabled(false);
+  const auto ofC = Project->GetActionLists()->GetListByName(u"C")->GetDependencies();
+  ofC->GetItem(0)->SetResetDependencyChain(true);
+  dependencies->Add(u"b", nullptr, true, false);
+  EXPECT_THAT(RunMain(), ElementsAre(u"I Running Dependencies For [Main]", u"I 1. B", u"I 2. B",
+                                     u"I 3. C", u"I 4. B", u"I Delay 1ms", u"I Delay 2ms",
+                                     u"I Delay 1ms", u"I Delay 3ms"));
+
+  Project->GetActionLists()->GetListByName(u"B")->Clear();
+  EXPECT_EQ(RunMain().back(), u"I Delay 3ms");  // nothing to do is no failure
+  Add<TRaise>(Project->GetActionLists()->GetListByName(u"B"), u"x");
+  EXPECT_EQ(RunMain().back(), u"E x");
+}
+
+TEST_F(TargetDependencyRunner, RunsATargetThatDependsOnItself) {
+  AddTargetThatDependsOn(u"Main", {u"Main"});
+  EXPECT_THAT(RunMain(),
+              ElementsAre(u"I Circular reference found in Target [Main]", u"I Delay 1ms"));
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
+TEST_F(TargetDependencyRunner, ResolvesSharedTargetsOnce) {
+  // Each of 40 targets depends twice on the next one.
+  std::vector<Ref<ITarget>> targets;
+  for (int i = 0; i < 40; ++i) {
+    const String next = u"T" + NumberToText(i + 1);
+    targets.push_back(AddTargetThatDependsOn(u"T" + NumberToText(i), {next, next}));
+  }
+  const auto last = AddTargetThatDependsOn(u"T40", {});
+  const ITargetCollection& all = *Project->GetActionLists();
+  using T = TTargetDependencyResolver;
+  EXPECT_EQ(T::ResolveDependenciesFor(*targets[0], all).size(), 80u);
+  EXPECT_TRUE(T::TargetIsDependentOf(*last, *targets[0], all));
+  EXPECT_TRUE(T::TargetIsDependentOf(*last, *last, all));
+  EXPECT_FALSE(T::TargetIsDependentOf(*targets[0], *last, all));
+  EXPECT_FALSE(T::TargetHasCircularDependencies(*targets[0], all));
+  last->GetDependencies()->Add(u"t7", nullptr, false, false);
+  EXPECT_TRUE(T::TargetHasCircularDependencies(*targets[0], all));
+  last->GetDependencies()->GetItem(0)->SetTargetID(u"Z");
+  EXPECT_EQ(MessageOf([&] { T::ResolveDependenciesFor(*targets[0], all); }),
+            u"EDependencyNotFound: Target [Z] not found in Target Collection provided");
+}
+
+TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
+  using enum TTargetParamType;
+  const auto target = AddTarget(u"Main");
+  const auto addParameter = [&](const String& name, TTargetParamType type) {
+    target->GetParameters()->AddNewParameter(name)->SetParamType(type);
+  };
+  addParameter(u"Count", paInteger);
+  addParameter(u"IsOn", paBoolean);
+  addParameter(u"Other", paInteger);
+  addParameter(u"Text", paString);
+  String seen;
+  Add<TWork>(target, [&](TWork& work) {
+    seen = work.ExpandExpression(u"%Count% %IsOn% %Other% %Text%", true);
+    work.SetVariable(u"Text", u"changed");
+    return true;
+  });
+  const auto variables = Project->GetVariables();
+  variables->AddVariable({.Name = u"Name", .DefaultValue = u"n"});
+  variables->SetVariableValue(u"Name", u"world");
+  variables->AddVariable({.Name = u"Secret", .Type = TVariableType::btPassword});
+
+  Call->ParamValues->AddParamValue(u"Count", u" 7 ");
+  Call->ParamValues->AddParamValue(u"IsOn", u"");
+  Call->ParamValues->AddParamValue(u"Text", u"hello%Name%@@-^-@@!");
+  const auto text = Call->ParamValues->GetParameterValueItem(2);
+  text->SetOutVariableName(u"Name");
+  EXPECT_THAT(RunMain(),
+              ElementsAre(u"I Parameter: [Count] = [7]", u"I Parameter: [IsOn] = [False]",
+                          u"I Parameter: [Text] = [helloworld\r\n!]",
+                          u"S Out variable [Name] was set to [changed]."));
+  EXPECT_EQ(seen, u"7 False 0 helloworld\r\n!");
+  EXPECT_EQ(variables->GetVariableValue(u"Name").AsText(), u"changed");
+
+  text->SetOutVariableName(u"Secret");
+  EXPECT_EQ(RunMain().back(), u"S Out variable [Secret] was set to [*****].");
+  text->SetOutVariableName(u"Missing");
+  EXPECT_EQ(RunMain().back(),
+            u"E Unable to set out variable [Missing]. [Missing] does not exist in "
+            u"[TargetParameters] namespace.");
+  EXPECT_FALSE(Runner->GetRunResult());
+
+  Call->ParamValues->GetParameterValueItem(0)->SetValue(u"many");
+  const auto log = RunMain();
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_TRUE(log[0].starts_with(u"E Error : Setting Parameter [Count] - ["));
+  EXPECT_TRUE(log[1].starts_with(u"E Error running Target : "));
+  EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+}
+
+TEST_F(TargetDependencyRunner, RunsACopyOfATargetThatIsAtWork) {
+  const auto target = AddTarget(u"Main");
+  target->GetParameters()->AddNewParameter(u"Depth")->SetParamType(TTargetParamType::paInteger);
+  const auto again = Add<TRunTarget>(target, u"Main");
+  Add<TDelay>(target, 1);
+  Run();
+  // It calls itself until that is too deep, and each call fails its caller.
+  const auto isStart = [](const auto& record) {
+    return record->MsgID == TCoreActionListStartMessage::Id;
+  };
+  EXPECT_EQ(std::ranges::count_if(LastRecords, isStart), 102);
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(again->GetRunCount(), 1);
+}
+
+}  // namespace
+}  // namespace Lumra

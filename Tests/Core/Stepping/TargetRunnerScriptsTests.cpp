@@ -1,0 +1,132 @@
+#include "Core/Interfaces/Scripts.h"
+#include "Tests/Core/Stepping/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum TKWActionStatus;
+
+class TargetRunnerScripts : public TRunTest {
+ protected:
+  TargetRunnerScripts() {
+    for (const char16_t* name : {u"KWERRORCOUNT", u"KWIGNOREDERRORS"}) {
+      Project->GetVariables()->AddVariable({.Name = name, .DefaultValue = u"0"});
+      Project->GetVariables()->SetVariableValue(name, 0);
+    }
+    Test = Add<TWork>(Default, [this](TWork&) { return ++Runs, IsWorking; });
+    Test->SetDescription(u"Test");
+    Next = Add<TWork>(Default);
+  }
+  void SetScript(StringView name, const String& text) {
+    Test->GetScriptByName(name)->SetScript(text);
+  }
+  int GetCount(StringView name) const {
+    return int(Project->GetVariables()->GetVariableValue(name).AsInteger());
+  }
+
+  bool IsWorking = true;
+  int Runs = 0;
+  Ref<TWork> Test, Next;
+};
+
+TEST_F(TargetRunnerScripts, SkipAnActionByItsCondition) {
+  SetScript(u"Condition", u"1 == 2");
+  EXPECT_THAT(Run(), ElementsAre(u"I Condition : 1 == 2",
+                                 u"I Action Skipped because Condition evaluated to False"));
+  EXPECT_EQ(Find<TCoreActionStartMessageGroupMessage>(LastRecords)->MessageGroupName,
+            u"Execute Condition (JavaScript)");
+  EXPECT_EQ(Test->GetActionStatus(), bsSkipped);
+  EXPECT_EQ(Next->GetActionStatus(), bsCompleted);
+  Test->SetSuppressStatusMessages(true);
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Runs, 0);
+  EXPECT_TRUE(Runner->GetRunResult());
+
+  Test->SetSuppressStatusMessages(false);
+  SetScript(u"Condition", u"missing == 2");
+  const auto log = Run();
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_TRUE(log[1].starts_with(u"E Error In Execute Condition (JavaScript) Test : "));
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(Test->GetActionStatus(), bsReady);
+  EXPECT_EQ(Runs, 0);
+}
+
+TEST_F(TargetRunnerScripts, RunBeforeAnAction) {
+  SetScript(u"BeforeAction", u"SkipAction = true;");
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Test->GetActionStatus(), bsSkipped);
+  EXPECT_EQ(Runs, 0);
+
+  SetScript(u"BeforeAction", u"throw 'no'");
+  EXPECT_EQ(Run().back(), u"E Error in BeforeScript : JavaScript, This Action did not execute.");
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(Test->GetActionStatus(), bsError);
+
+  Test->GetScriptByName(u"BeforeAction")->SetScriptLanguage(u"Latin");
+  EXPECT_THAT(Run(), ElementsAre(u"E Error loading Script Engine : No script engine registered for "
+                                 u"language : Latin",
+                                 u"E Error in BeforeScript : Latin, This Action did not execute."));
+  EXPECT_EQ(Runs, 0);
+}
+
+TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
+  const struct {
+    bool IsWorking;
+    const char16_t* Script;
+    TKWActionStatus Status;
+    bool Result;
+    int Errors, Ignored;
+  } cases[] = {
+      {true, u"ActionResult = false; Continue = true;", bsErrorIgnored, true, 1, 1},
+      {true, u"ActionResult = false; Continue = false;", bsError, false, 1, 0},
+      {true, u"Continue = false;", bsError, false, 0, 0},
+      {false, u"", bsError, false, 1, 0},
+      {false, u"ActionResult = true;", bsCompleted, true, 0, 0},
+      {false, u"Continue = true;", bsErrorIgnored, true, 1, 1},
+      {true, u"missing()", bsError, false, 1, 0},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(ToUtf8(each.Script));
+    IsWorking = each.IsWorking;
+    SetScript(u"AfterAction", each.Script);
+    Runner->GetProjectTask()->Reset();
+    Run();
+    EXPECT_EQ(Test->GetActionStatus(), each.Status);
+    EXPECT_EQ(Runner->GetRunResult(), each.Result);
+    EXPECT_EQ(GetCount(u"KWERRORCOUNT"), each.Errors);
+    EXPECT_EQ(GetCount(u"KWIGNOREDERRORS"), each.Ignored);
+  }
+  const auto log = TextsOf(LastRecords);
+  const String line = u"I " + String(54, u'-');
+  ASSERT_GT(log.size(), 4u);
+  EXPECT_EQ(std::vector(log.end() - 4, log.end()),
+            (std::vector<String>{line, u"E Error in AfterScript : JavaScript",
+                                 u"I This Action did execute successfully however an error "
+                                 u"occurred in the AfterAction script.",
+                                 line}));
+}
+
+TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
+  for (const char16_t* name : {u"Condition", u"BeforeAction", u"AfterAction"}) {
+    SCOPED_TRACE(ToUtf8(name));
+    const bool isCondition = StringView(name) == u"Condition";
+    SetScript(name, isCondition ? u"(function() { while (true) {} })()" : u"while (true) {}");
+    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
+      Runner->Run();
+      PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+      const auto start = std::chrono::steady_clock::now();
+      ((*Runner).*end)();
+      PumpUntilCompleted();
+      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(100));
+      EXPECT_FALSE(Runner->GetRunResult());
+      EXPECT_EQ(Next->GetActionStatus(), bsReady);
+    }
+    SetScript(name, {});
+  }
+}
+
+}  // namespace
+}  // namespace Lumra

@@ -1,0 +1,222 @@
+#include "Core/Stepping/TargetRunner.h"
+#include "Tests/Core/Stepping/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum TKWActionStatus;
+
+class TargetRunner : public TRunTest {
+ protected:
+  bool GetBuildResult() const { return Find<TCoreBuildEndMessage>(LastRecords)->BuildResult; }
+  /// Logs its text.
+  Ref<TWork> Say(const Ref<IKWAction>& parent, const String& text) {
+    return Add<TWork>(parent, [text](TWork& work) { return work.LogInfo(text), true; });
+  }
+  Ref<TWork> Say(const Ref<ITarget>& target, const String& text) {
+    return Say(target->GetRootAction(), text);
+  }
+};
+
+TEST_F(TargetRunner, RunsATryBlockAgainBeforeItsCatch) {
+  const auto tryAction = Add<TTry>(Default, 2);
+  Add<TRaise>(tryAction, u"x")->SetDescription(u"Fails");
+  const auto catchAction = Add<TCatch>(Default);
+  Add<TDelay>(catchAction, 1);
+  Add<TEnd>(Default);
+  const auto log = ElementsAre(u"E x", u"I Retrying Try block (try 2 of 3)...", u"E x",
+                               u"I Retrying Try block (try 3 of 3)...", u"E x", u"I Delay 1ms",
+                               u"S Delay expired, continuing run");
+  EXPECT_THAT(Run(), log);
+  EXPECT_TRUE(GetBuildResult());
+  EXPECT_EQ(catchAction->Caught, u"Fails: x");
+  const auto isEndOfCatch = [&](const TPostedMessage& record) {
+    return record->MsgID == TCoreActionEndMessage::Id &&
+           static_cast<const TCoreActionEndMessage&>(*record).ActionID ==
+               catchAction->GetObjectID();
+  };
+  const auto end = std::ranges::find_if(LastRecords, isEndOfCatch);
+  ASSERT_NE(end, LastRecords.end());
+  EXPECT_EQ(static_cast<const TCoreActionEndMessage&>(**end).MessageSubType,
+            TCoreEndActionMessageSubType::msExceptionHandled);
+  EXPECT_THAT(Run(), log);  // as often as before
+}
+
+TEST_F(TargetRunner, TakesEveryWayOutThroughFinallyAndEnd) {
+  // The block is in a loop, which is in a block of its own:
+  // try( loop(2)( try( way out ) finally( "inner" try( ) catch end ) end "after" ) "behind" )
+  // catch( "caught" ) finally( "outer" ) end "last"
+  const struct {
+    const char* Name;
+    std::function<void(const Ref<IKWAction>&)> AddWayOut;
+    std::vector<String> Log;
+    bool Result;
+  } cases[] = {
+      {"none",
+       [](auto&) {},
+       {u"I inner", u"I after", u"I inner", u"I after", u"I behind", u"I outer", u"I last"},
+       true},
+      {"failure",
+       [&](auto& parent) { Add<TRaise>(parent, u"x"); },
+       {u"E x", u"I inner", u"I caught", u"I outer", u"I last"},
+       true},
+      {"exit loop",
+       [&](auto& parent) { Add<TExitLoop>(parent); },
+       {u"I inner", u"I behind", u"I outer", u"I last"},
+       true},
+      {"exit target",
+       [&](auto& parent) { Add<TExitTarget>(parent); },
+       {u"I inner", u"I outer"},
+       true},
+      {"stop", [&](auto& parent) { Add<TStopRun>(parent, true); }, {u"I inner", u"I outer"}, true},
+      {"failed stop",
+       [&](auto& parent) { Add<TStopRun>(parent, false); },
+       {u"I inner", u"I outer"},
+       false},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.Name);
+    Default->Clear();
+    const auto outerTry = Add<TTry>(Default);
+    const auto loop = Add<TLoop>(outerTry, 2);
+    const auto innerTry = Add<TTry>(loop);
+    each.AddWayOut(innerTry);
+    const auto innerFinally = Add<TFinally>(loop);
+    Say(innerFinally, u"inner");
+    Add<TTry>(innerFinally);
+    Add<TCatch>(innerFinally);
+    Add<TEnd>(innerFinally);
+    Add<TEnd>(loop);
+    Say(loop, u"after");
+    Say(outerTry, u"behind");
+    Say(Add<TCatch>(Default), u"caught");
+    Say(Add<TFinally>(Default), u"outer");
+    Add<TEnd>(Default);
+    Say(Default, u"last");
+    for (int run = 0; run < 2; ++run) {
+      EXPECT_EQ(Run(), each.Log) << run;
+      EXPECT_EQ(GetBuildResult(), each.Result);
+    }
+  }
+}
+
+TEST_F(TargetRunner, FailsWhereNothingCatches) {
+  const auto tryAction = Add<TTry>(Default);
+  const auto failing = Add<TRaise>(tryAction, u"x");
+  const auto finallyAction = Add<TFinally>(Default);
+  const auto end = Add<TEnd>(Default);
+  Say(finallyAction, u"finally");
+  Say(Default, u"never");
+  EXPECT_THAT(Run(), ElementsAre(u"E x", u"I finally"));
+  const auto message = Find<TCoreBuildEndMessage>(LastRecords);
+  EXPECT_FALSE(message->BuildResult);
+  EXPECT_FALSE(message->BuildStopped);
+  EXPECT_EQ(message->ErrorActionID, failing->GetObjectID());
+  EXPECT_EQ(end->Errors, u"x");
+  EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"x");
+  EXPECT_FALSE(Runner->GetRunResult());
+
+  // What an earlier run has left does not count.
+  failing->SetEnabled(false);
+  EXPECT_THAT(Run(), ElementsAre(u"I finally", u"I never"));
+  EXPECT_TRUE(GetBuildResult());
+  EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->ErrorActionID, u"");
+}
+
+TEST_F(TargetRunner, CountsErrorsAndGoesOnAfterThoseThatAreIgnored) {
+  for (const char16_t* name : {u"KWERRORCOUNT", u"KWIGNOREDERRORS"}) {
+    Project->GetVariables()->AddVariable({.Name = name, .DefaultValue = u"0"});
+    Project->GetVariables()->SetVariableValue(name, 0);
+  }
+  const auto ignored = Add<TRaise>(Default, u"x");
+  ignored->SetIgnoreFailure(true);
+  const auto failing = Add<TRaise>(Default, u"y");
+  const auto never = Say(Default, u"never");
+  EXPECT_THAT(Run(), ElementsAre(u"E x", u"E y"));
+  EXPECT_EQ(ignored->GetActionStatus(), bsErrorIgnored);
+  EXPECT_EQ(failing->GetActionStatus(), bsError);
+  EXPECT_EQ(never->GetActionStatus(), bsReady);
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"KWERRORCOUNT").AsInteger(), 2);
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"KWIGNOREDERRORS").AsInteger(), 1);
+  Runner->GetProjectTask()->Reset();
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"KWERRORCOUNT").AsInteger(), 0);
+  EXPECT_EQ(failing->GetRunCount(), 0);
+}
+
+TEST_F(TargetRunner, EndsTheTargetWhenATryBlockIsBroken) {
+  class TBroken : public TTry {
+    bool Execute() override { return LogError(u"broken"), false; }
+  };
+  Add<TRaise>(Add<TBroken>(Default), u"never");
+  Say(Add<TCatch>(Default), u"never");
+  Add<TEnd>(Default);
+  EXPECT_THAT(Run(), ElementsAre(u"E broken"));
+  EXPECT_FALSE(GetBuildResult());
+}
+
+TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
+  const auto called = AddTarget(u"Called");
+  const auto loop = Add<TLoop>(Default, 2);
+  Add<TRunTarget>(loop, u"Called");
+  Say(loop, u"goes on");
+  Add<TStopRun>(called, true);
+  Say(called, u"never");
+  const auto log = Run();
+  EXPECT_THAT(log, ElementsAre(u"I Running Target : Called", u"I goes on",
+                               u"I Running Target : Called", u"I goes on"));
+  EXPECT_TRUE(GetBuildResult());
+
+  called->Clear();
+  Add<TStopRun>(called, false);
+  EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called"));
+  EXPECT_FALSE(GetBuildResult());
+  EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+}
+
+TEST_F(TargetRunner, RefusesCallsThatAreTooDeep) {
+  Add<TDelay>(Default, 0);
+  for (const int depth : {100, 101}) {
+    const auto stepper = New<TStepper>();
+    const auto runner = New<TTargetRunner>(TTargetCall{.Application = Application,
+                                                       .Project = Project,
+                                                       .Stepper = stepper,
+                                                       .Target = Default,
+                                                       .CallDepth = depth});
+    stepper->ProcessCommands(runner);
+    const auto records = Records->Take();
+    const auto message = Find<TCoreTargetStatusMessage>(records);
+    EXPECT_EQ(runner->GetStepState()->GetRunResult(), depth == 100);
+    EXPECT_EQ(records.size(), depth == 100 ? 7u : 3u);
+    EXPECT_EQ(message != nullptr, depth == 101);
+    if (!message) continue;
+    EXPECT_EQ(message->MessageText, u"Error: Call stack limit has been reached!");
+    EXPECT_EQ(message->Status, TStatusTag::Error);
+    EXPECT_FALSE(Find<TCoreActionListEndMessage>(records)->ActionListResult);
+  }
+}
+
+TEST_F(TargetRunner, RunsBranchesSideBySide) {
+  const auto group = Add<TAsyncGroup>(Default);
+  for (int i = 0; i < 8; ++i) Add<TDelay>(group, 100);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(Run().size(), 16u);
+  EXPECT_TRUE(GetBuildResult());
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(700));
+
+  // Each branch calls a copy of the target.
+  AddTarget(u"Called");
+  Add<TDelay>(Project->GetActionLists()->GetListByName(u"Called"), 1);
+  group->RemoveChildren();
+  for (int i = 0; i < 4; ++i) Add<TRunTarget>(group, u"Called");
+  EXPECT_EQ(Run().size(), 12u);
+  EXPECT_TRUE(GetBuildResult());
+  Add<TRaise>(group, u"boom");
+  Run();
+  EXPECT_FALSE(GetBuildResult());
+  EXPECT_EQ(group->GetErrors(), u"boom");
+}
+
+}  // namespace
+}  // namespace Lumra
