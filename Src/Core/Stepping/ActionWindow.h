@@ -10,16 +10,24 @@ namespace Lumra {
 /// Lets other threads call the action at work, and only while it is at work.
 class TActionWindow {
  public:
-  void Open(const Ref<IKWAction>& action) {
-    const std::lock_guard lock(FLock);
-    FAction = action;
-  }
-  /// Waits for the calls that others are making.
-  void Close() {
-    std::unique_lock lock(FLock);
-    FAction = nullptr;
-    FIsFree.wait(lock, [&] { return FCalls == 0; });
-  }
+  /// While it lives, the action is at work. Its end waits for the calls that others are making.
+  class TOpening {
+   public:
+    TOpening(TActionWindow& window, const Ref<IKWAction>& action) : FWindow(window) {
+      const std::lock_guard lock(FWindow.FLock);
+      FWindow.FAction = action;
+    }
+    TOpening(const TOpening&) = delete;
+    ~TOpening() {
+      std::unique_lock lock(FWindow.FLock);
+      FWindow.FAction = nullptr;
+      FWindow.FIsFree.wait(lock, [&] { return FWindow.FCalls == 0; });
+    }
+
+   private:
+    TActionWindow& FWindow;
+  };
+
   /// Does nothing while no action is at work.
   template <class F> void Call(const F& call) {
     Ref<IKWAction> action;

@@ -77,7 +77,11 @@ void TTargetRunner::RunActions() {
   bool result = FCall.CallDepth <= MaxCallDepth;
   if (!result) SendTargetMessage(u"Error: Call stack limit has been reached!", TStatusTag::Error);
   while (result && FNextAction) {
-    if (MustPause()) Pause();
+    if (IsAtBreakPoint() || FState->GetIsPausing() || FCall.Stepper->HasStepEnded()) {
+      Pause();
+    } else {
+      FState->Change({asStepping}, asRunning);
+    }
     const TBranchLock lock(*this, *FNextAction);
     if (!IsInterrupted()) result = StepAction(FNextAction);
     if (IsInterrupted()) return HandleInteruptWithStop();
@@ -97,10 +101,16 @@ void TTargetRunner::HandleInteruptWithStop() {
   FState->SetRunResult(false);
 }
 
-bool TTargetRunner::MustPause() {
+bool TTargetRunner::IsAtBreakPoint() {
   const auto breakPoint = FCall.EnableBreakPoints ? FNextAction->GetBreakPoint() : nullptr;
-  const bool isHit = breakPoint && breakPoint->GetEnabled() && breakPoint->Evaluate(*FNextAction);
-  return isHit || FState->GetIsPausing() || FCall.Stepper->HasStepEnded();
+  if (!breakPoint || !breakPoint->GetEnabled()) return false;
+  const TActionWindow::TOpening opening(FWindow, FNextAction);  // for its script
+  try {
+    return breakPoint->Evaluate(*FNextAction);
+  } catch (const Exception& error) {
+    SendMessage(*FNextAction, error.GetMessage(), TStatusTag::Error);
+    return true;
+  }
 }
 
 void TTargetRunner::Pause() {

@@ -105,11 +105,12 @@ class TTargetRunner : public TWeakReferencedObject,
     bool Result = false;
   };
   class TEngine;
+  class TTerminateWatch;
   struct TBranchLock;
 
   // The loop.
   void RunActions();
-  bool MustPause();
+  bool IsAtBreakPoint();
   void Pause();
   void Continue(TTargetState state);
   void HandleInteruptWithStop();
@@ -141,6 +142,9 @@ class TTargetRunner : public TWeakReferencedObject,
   // Records.
   template <class T> T MessageOfTarget() const;
   template <class T> T MessageOf(const IKWAction& action) const;
+  template <class F>
+  void SendMetric(const IKWAction& action, const String& category, const String& name,
+                  bool isSingleton, const F& setValue);
   void SendTargetStartMessage();
   void SendTargetEndMessage();
   void SendTargetMessage(const String& text, TStatusTag tag);

@@ -168,29 +168,32 @@ void TTargetRunner::SendProgress(const IKWAction& action, const String& status, 
   });
 }
 
-void TTargetRunner::SendMetricInt(const IKWAction& action, const String& category,
-                                  const String& name, int value, bool isSingleton) {
+template <class F>
+void TTargetRunner::SendMetric(const IKWAction& action, const String& category, const String& name,
+                               bool isSingleton, const F& setValue) {
   Post([&] {
     auto message = MessageOf<TCoreMetricsDataMessage>(action);
     message.Category = category;
     message.Name = name;
-    message.MetricType = TCoreMetricType::mtInt;
     message.Singleton = isSingleton;
-    message.IntValue = value;
+    setValue(message);
     return message;
+  });
+}
+
+void TTargetRunner::SendMetricInt(const IKWAction& action, const String& category,
+                                  const String& name, int value, bool isSingleton) {
+  SendMetric(action, category, name, isSingleton, [&](TCoreMetricsDataMessage& message) {
+    message.MetricType = TCoreMetricType::mtInt;
+    message.IntValue = value;
   });
 }
 
 void TTargetRunner::SendMetricString(const IKWAction& action, const String& category,
                                      const String& name, const String& value, bool isSingleton) {
-  Post([&] {
-    auto message = MessageOf<TCoreMetricsDataMessage>(action);
-    message.Category = category;
-    message.Name = name;
+  SendMetric(action, category, name, isSingleton, [&](TCoreMetricsDataMessage& message) {
     message.MetricType = TCoreMetricType::mtString;
-    message.Singleton = isSingleton;
     message.StringValue = value;
-    return message;
   });
 }
 

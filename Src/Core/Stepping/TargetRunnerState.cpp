@@ -29,9 +29,7 @@ bool TTargetRunnerState::CanStop() const {
   return IsIn({asPausing, asPaused, asStepping, asRunning});
 }
 
-bool TTargetRunnerState::CanTerminateAction() const {
-  return FCanTerminate && (FCurrentAction.CanTerminate || FIsScriptRunning);
-}
+bool TTargetRunnerState::CanTerminateAction() const { return FCanTerminate || FIsScriptRunning; }
 
 bool TTargetRunnerState::CanSkipPauseInterval() const {
   return IsIn({asStepping, asRunning}) && FNextAction.IsKnown && FCanSkipPause;
@@ -70,7 +68,6 @@ void TTargetRunnerState::SetCurrentAction(const IKWAction* action) {
 
 void TTargetRunnerState::TActionFacts::Set(const IKWAction* action) {
   Type = action ? action->GetActionType() : atStandardAction;
-  CanTerminate = action && action->GetCanTerminate();
   IsKnown = action != nullptr;
 }
 

@@ -42,7 +42,6 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   void SetNextAction(const IKWAction* action) { FNextAction.Set(action); }
   void SetCurrentAction(const IKWAction* action);
   void SetCurrentActionCanSkipPause(bool canSkip) { FCanSkipPause = canSkip; }
-  /// Whether other threads can reach the action at work.
   void SetCanTerminate(bool canTerminate) { FCanTerminate = canTerminate; }
   void SetIsScriptRunning(bool isRunning) { FIsScriptRunning = isRunning; }
 
@@ -50,7 +49,7 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   struct TActionFacts {
     void Set(const IKWAction* action);
 
-    std::atomic<bool> IsKnown = false, CanTerminate = false;
+    std::atomic<bool> IsKnown = false;
     std::atomic<TKWActionType> Type = TKWActionType::atStandardAction;
   };
 

@@ -43,31 +43,34 @@ void TTargetRunner::RunStep(TStep& step) {
   if (RunInWindow(step)) SetNextAction(ChooseNextAction(step));
 }
 
+/// Tells the host whether it can terminate the action now.
+class TTargetRunner::TTerminateWatch {
+ public:
+  TTerminateWatch(const Ref<TTargetRunner>& runner, const Ref<IKWAction>& action)
+      : FRunner(*runner), FAction(*action) {
+    const auto update = [runner, action] {
+      runner->FState->SetCanTerminate(action->GetCanTerminate());
+      runner->FCall.Stepper->TargetUpdated();
+    };
+    FAction.SetCanTerminateChanged(update);
+    update();
+  }
+  ~TTerminateWatch() {
+    FAction.SetCanTerminateChanged({});
+    FRunner.FState->SetCanTerminate(false);
+    FRunner.FCall.Stepper->TargetUpdated();
+  }
+
+ private:
+  TTargetRunner& FRunner;
+  IKWAction& FAction;
+};
+
 /// False when the target ends here, or is interrupted.
 bool TTargetRunner::RunInWindow(TStep& step) {
   IKWAction& action = *step.Action;
-  struct TOpening {
-    TOpening(const Ref<TTargetRunner>& runner, const Ref<IKWAction>& action)
-        : Runner(*runner), Action(*action) {
-      Action.SetCanTerminateChanged([runner, action] {
-        runner->FState->SetCurrentAction(action.Get());
-        runner->FCall.Stepper->TargetUpdated();
-      });
-      Runner.FWindow.Open(action);
-      Runner.FState->SetCanTerminate(true);
-      Runner.FCall.Stepper->TargetUpdated();
-    }
-    ~TOpening() {
-      Action.SetCanTerminateChanged({});
-      Runner.FWindow.Close();
-      Runner.FState->SetCanTerminate(false);
-      Runner.FCall.Stepper->TargetUpdated();
-    }
-    TTargetRunner& Runner;
-    IKWAction& Action;
-  };
-  const TOpening opening(this, step.Action);
-
+  const TActionWindow::TOpening opening(FWindow, step.Action);
+  const TTerminateWatch watch(this, step.Action);
   if (!CheckCondition(step)) return false;
   const bool isComment = step.Type == atCommentAction;
   const bool isPrepared = step.Skip || isComment || DoBeforeScript(step);

@@ -1,4 +1,6 @@
-#include "Core/Interfaces/Scripts.h"
+#include "Core/Interfaces/BreakPoints.h"
+#include "Core/Interfaces/ScriptEngines.h"
+#include "Core/IoC/IoC.h"
 #include "Tests/Core/Stepping/Run.h"
 
 namespace Lumra {
@@ -107,6 +109,33 @@ TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
                                  u"I This Action did execute successfully however an error "
                                  u"occurred in the AfterAction script.",
                                  line}));
+}
+
+TEST_F(TargetRunnerScripts, DecideAtBreakPoints) {
+  Runner->GetProjectTask()->SetEnableBreakPoints(true);
+  Test->CreateBreakPoint();
+  Test->GetBreakPoint()->SetCondition(u"KWERRORCOUNT > 0");
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Runs, 1);
+
+  Test->GetBreakPoint()->SetCondition(u"missing");
+  Runner->Run();
+  PumpUntil([&] { return Runner->GetState().IsWaiting; });
+  EXPECT_EQ(TextsOf(Records->Take()).size(), 1u);
+  Runner->Run();
+  PumpUntilCompleted();
+  EXPECT_EQ(Runs, 2);
+
+  Test->GetBreakPoint()->SetCondition(u"(function() { while (true) {} })()");
+  const auto engines = TCoreIoC::Resolve<IKWScriptEngineProvider>();
+  Runner->Run();
+  PumpUntil([&] {
+    const auto engine = engines->GetEngineForAction(*Test);
+    return engine && engine->IsRunning();
+  });
+  Runner->Stop();
+  PumpUntilCompleted();
+  EXPECT_EQ(Runs, 2);
 }
 
 TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
