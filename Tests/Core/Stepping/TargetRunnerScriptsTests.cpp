@@ -56,6 +56,17 @@ TEST_F(TargetRunnerScripts, SkipAnActionByItsCondition) {
   EXPECT_EQ(Runs, 0);
 }
 
+TEST_F(TargetRunnerScripts, KeepSkippedActionsFromLeading) {
+  const auto loop = Add<TLoop>(Default, 2);
+  const Ref<TKWAction> skipped[] = {Add<TStopRun>(loop, false), Add<TExitTarget>(loop),
+                                    Add<TExitLoop>(loop)};
+  for (const auto& action : skipped) action->GetCondition()->SetScript(u"false");
+  const auto last = Add<TWork>(loop);
+  Run();
+  EXPECT_EQ(last->GetRunCount(), 2);
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
 TEST_F(TargetRunnerScripts, RunBeforeAnAction) {
   SetScript(u"BeforeAction", u"SkipAction = true;");
   EXPECT_THAT(Run(), IsEmpty());

@@ -1,3 +1,4 @@
+#include "Core/IoC/IoC.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Tests/Core/Stepping/Run.h"
 
@@ -83,6 +84,8 @@ TEST_F(TargetRunner, TakesEveryWayOutThroughFinallyAndEnd) {
     const auto loop = Add<TLoop>(outerTry, 2);
     const auto innerTry = Add<TTry>(loop);
     each.AddWayOut(innerTry);
+    Add<TRaise>(loop, u"never")->SetEnabled(false);
+    Add<TComment>(loop);
     const auto innerFinally = Add<TFinally>(loop);
     Say(innerFinally, u"inner");
     Add<TTry>(innerFinally);
@@ -175,6 +178,47 @@ TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
   EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
 }
 
+TEST_F(TargetRunner, EndsTheTargetWithAnIncludedProjectThatWasStopped) {
+  class TIncludeProject : public TRunTarget {
+   public:
+    using TRunTarget::TRunTarget;
+    TKWActionType GetActionType() const override { return TKWActionType::atIncludeProjectAction; }
+  };
+  Add<TStopRun>(AddTarget(u"Called"), true);
+  const auto include = Add<TIncludeProject>(Default, u"Called");
+  Say(Default, u"never");
+  for (const bool ignoresFailure : {false, true}) {
+    include->SetIgnoreFailure(ignoresFailure);
+    EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called"));
+    EXPECT_EQ(GetBuildResult(), !ignoresFailure);
+    EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped, !ignoresFailure);
+  }
+}
+
+TEST_F(TargetRunner, PassesOnWhatActionsReport) {
+  bool isOnMainThread = false;
+  Add<TWork>(Default, [&](TWork& work) {
+    const auto context = work.GetActionContext();
+    context->SendProgress(work, u"far", 250);
+    context->SendMetricInt(work, u"Tests", u"Count", 7, true);
+    context->SendStartMessageGroup(work, u"Outer", TStatusTag::Information,
+                                   TMessageGroupType::gtOther);
+    context->SendEndMessageGroup(work, TStatusTag::Warning);
+    work.SetSuppressStatusMessages(true);
+    work.LogError(u"unseen");
+    context->Synchronize([&] { isOnMainThread = MainThread::IsCurrent(); });
+    return true;
+  });
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Find<TCoreActionProgressMessage>(LastRecords)->Progress, 100);
+  EXPECT_EQ(Find<TCoreMetricsDataMessage>(LastRecords)->IntValue, 7);
+  const auto groupEnd = Find<TCoreActionEndMessageGroupMessage>(LastRecords);
+  EXPECT_EQ(groupEnd->GroupName, u"Outer");
+  EXPECT_EQ(groupEnd->Status, TStatusTag::Warning);
+  EXPECT_EQ(Find<TCoreBuildSetLogTitleMessage>(LastRecords)->LogTitle, u"Unsaved Project");
+  EXPECT_TRUE(isOnMainThread);
+}
+
 TEST_F(TargetRunner, RefusesCallsThatAreTooDeep) {
   Add<TDelay>(Default, 0);
   for (const int depth : {100, 101}) {
@@ -195,6 +239,25 @@ TEST_F(TargetRunner, RefusesCallsThatAreTooDeep) {
     EXPECT_EQ(message->Status, TStatusTag::Error);
     EXPECT_FALSE(Find<TCoreActionListEndMessage>(records)->ActionListResult);
   }
+}
+
+TEST_F(TargetRunner, RunsNoBranchThatWasStoppedBefore) {
+  Add<TDelay>(Default, 60'000);
+  std::atomic<int> ends = 0;
+  const auto thread =
+      TCoreIoC::Resolve<ITargetRunnerFactory>()->CreateThread({.Application = Application,
+                                                               .Project = Project,
+                                                               .Stepper = New<TStepper>(),
+                                                               .Target = Default},
+                                                              [&] { ++ends; });
+  EXPECT_FALSE(thread->GetFinished());
+  thread->StopSignalled();
+  thread->WaitFor();
+  thread->TerminateAction();
+  EXPECT_TRUE(thread->GetFinished());
+  EXPECT_TRUE(thread->GetStepState()->GetRunResult());
+  EXPECT_EQ(ends, 1);
+  EXPECT_THAT(Records->Take(), IsEmpty());
 }
 
 TEST_F(TargetRunner, RunsBranchesSideBySide) {
