@@ -11,10 +11,7 @@ class ISteppingTargetState : public virtual IInterface {
   bool GetIsPaused() const { return GetRunState() == TTargetState::asPaused; }
   bool GetIsPausing() const { return GetRunState() == TTargetState::asPausing; }
   bool GetIsRunning() const { return GetRunState() == TTargetState::asRunning; }
-  bool GetIsStepping() const { return GetRunState() == TTargetState::asStepping; }
   bool GetIsStopped() const { return GetRunState() == TTargetState::asStopped; }
-  bool GetIsStopping() const { return GetRunState() == TTargetState::asStopping; }
-  bool GetIsInteruptedStopping() const { return GetRunState() == TTargetState::asInteruptStopping; }
 
   virtual bool CanRun() const = 0;
   virtual bool CanStepOver() const = 0;
