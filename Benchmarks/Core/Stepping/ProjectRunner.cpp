@@ -9,49 +9,80 @@
 namespace Lumra {
 namespace {
 
+/// A host with a subscriber that takes every record.
+class THost {
+ public:
+  THost() {
+    FDispatcher->SetTarget([this](const TMessage&) { ++FRecords; });
+    FDispatcher->SetChannel(FApplication->GetActionMessageChannel());
+    Runner.OnCompleted = [this](TProjectRunner&) { FHasCompleted = true; };
+    Runner.Init(New<TStepper>());
+    Runner.SetProject(FApplication, FProject);
+  }
+  ~THost() {
+    FDispatcher->SetTarget({});
+    FDispatcher->SetChannel(nullptr);
+  }
+
+  Ref<IKWAction> GetRoot() const {
+    return FProject->GetActionLists()->GetStartActionList()->GetRootAction();
+  }
+  void Add(const Ref<IKWAction>& parent, const Ref<IKWAction>& action) {
+    action->SetRootObject(Supports<ISerializable>(FProject));
+    action->SetParent(parent);
+  }
+  void PumpUntilCompleted() {
+    while (!std::exchange(FHasCompleted, false)) {
+      Runner.Pump();
+      TEvent().Wait(1);
+    }
+  }
+
+  TProjectRunner Runner;
+
+ private:
+  const Ref<IKWProject> FProject = (RegisterProjects(), LoadProject(u"project\nbegin\nend\n"));
+  const Ref<TFakeApplication> FApplication = New<TFakeApplication>(FProject);
+  const Ref<IMessageDispatcher> FDispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  std::atomic<int> FRecords = 0;
+  bool FHasCompleted = false;
+};
+
 /// Says one line.
 class TSay : public TWork {
   bool Execute() override { return LogInfo(u"Building"), true; }
 };
 
-/// A loop over two actions, with one subscriber that takes every record.
 void RunActions(benchmark::State& state) {
-  RegisterProjects();
-  const auto project = LoadProject(u"project\nbegin\nend\n");
-  const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
+  THost host;
   const int passes = int(state.range(0));
-  const Ref<IKWAction> loop = New<TLoop>(passes);
-  for (const Ref<IKWAction>& action : {Ref<IKWAction>(New<TSay>()), Ref<IKWAction>(New<TWork>())}) {
-    action->SetParent(loop);
-  }
-  loop->SetParent(root);
-  for (const auto& action : {loop, loop->GetChildAction(0), loop->GetChildAction(1)}) {
-    action->SetRootObject(Supports<ISerializable>(project));
-  }
-  const auto application = New<TFakeApplication>(project);
-  const auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
-  std::atomic<int> records = 0;
-  dispatcher->SetTarget([&](const TMessage&) { ++records; });
-  dispatcher->SetChannel(application->GetActionMessageChannel());
-
-  TProjectRunner runner;
-  bool hasCompleted;
-  runner.OnCompleted = [&](TProjectRunner&) { hasCompleted = true; };
-  runner.Init(New<TStepper>());
-  runner.SetProject(application, project);
+  const auto loop = New<TLoop>(passes);
+  host.Add(host.GetRoot(), loop);
+  host.Add(loop, New<TSay>());
+  host.Add(loop, New<TWork>());
   for (auto _ : state) {
-    hasCompleted = false;
-    runner.Run();
-    while (!hasCompleted) {
-      runner.Pump();
-      TEvent().Wait(1);
-    }
+    host.Runner.Run();
+    host.PumpUntilCompleted();
   }
-  dispatcher->SetTarget({});
-  dispatcher->SetChannel(nullptr);
   state.SetItemsProcessed(state.iterations() * 3 * passes);
 }
 BENCHMARK(RunActions)->Arg(20'000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+/// From the command of the host to the completion.
+void StopRun(benchmark::State& state) {
+  THost host;
+  const auto action = New<TDelay>(60'000);
+  host.Add(host.GetRoot(), action);
+  for (auto _ : state) {
+    state.PauseTiming();
+    host.Runner.Run();
+    while (action->GetActionStatus() != TKWActionStatus::bsRunning) TEvent().Wait(1);
+    state.ResumeTiming();
+    host.Runner.Stop();
+    host.PumpUntilCompleted();
+  }
+}
+BENCHMARK(StopRun)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 }  // namespace
 }  // namespace Lumra

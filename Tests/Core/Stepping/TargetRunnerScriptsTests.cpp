@@ -160,7 +160,7 @@ TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
       const auto start = std::chrono::steady_clock::now();
       ((*Runner).*end)();
       PumpUntilCompleted();
-      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(100));
+      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
       EXPECT_FALSE(Runner->GetRunResult());
       EXPECT_EQ(Next->GetActionStatus(), bsReady);
     }

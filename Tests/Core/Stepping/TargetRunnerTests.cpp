@@ -1,3 +1,5 @@
+#include <latch>
+
 #include "Core/IoC/IoC.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Tests/Core/Stepping/Run.h"
@@ -262,11 +264,12 @@ TEST_F(TargetRunner, RunsNoBranchThatWasStoppedBefore) {
 
 TEST_F(TargetRunner, RunsBranchesSideBySide) {
   const auto group = Add<TAsyncGroup>(Default);
-  for (int i = 0; i < 8; ++i) Add<TDelay>(group, 100);
-  const auto start = std::chrono::steady_clock::now();
-  EXPECT_EQ(Run().size(), 16u);
+  std::latch allAreThere(8);
+  for (int i = 0; i < 8; ++i) {
+    Add<TWork>(group, [&](TWork&) { return allAreThere.arrive_and_wait(), true; });
+  }
+  Run();
   EXPECT_TRUE(GetBuildResult());
-  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(700));
 
   // Each branch calls a copy of the target.
   AddTarget(u"Called");
