@@ -146,10 +146,12 @@ void TKWAction::ResetAllIDs() {
   FOriginalActionID = GetObjectID();
 }
 
-TKWActionType TKWAction::GetActionType() const { return TKWActionType::atStandardAction; }
-String TKWAction::InternalGetActionName() const {
-  return GetClassInfo().FindAnswers<TActionFace>()->Name;
+static const TActionFace& GetFace(const TKWAction& action) {
+  return *action.GetClassInfo().FindAnswers<TActionFace>();
 }
+
+TKWActionType TKWAction::GetActionType() const { return TKWActionType::atStandardAction; }
+String TKWAction::InternalGetActionName() const { return GetFace(*this).Name; }
 String TKWAction::GetActionPackage() const {
   return ActionService().GetActionTypeByName(InternalGetActionName())->Package;
 }
@@ -158,8 +160,8 @@ int TKWAction::GetImageIndex() const {
   const String& id = FActionTypeID.empty() ? GetClassInfo().Name : FActionTypeID;
   return ActionService().GetActionTypeByID(id)->ImageIndex;
 }
-String TKWAction::GetQuickHelpFilename() const { return {}; }
-int TKWAction::GetHelpTopicID() const { return -1; }
+String TKWAction::GetQuickHelpFilename() const { return GetFace(*this).QuickHelpFilename; }
+int TKWAction::GetHelpTopicID() const { return GetFace(*this).HelpTopicID; }
 bool TKWAction::GetCanHaveScripts() const { return true; }
 bool TKWAction::GetCanIgnoreFailure() const {
   return GetActionType() != TKWActionType::atRunActionListAction;

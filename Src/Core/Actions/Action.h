@@ -308,6 +308,9 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void Sleep(uint32_t milliseconds);
   /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
   TEvent& GetTerminateEvent();
+  /// What failed in a run that this action has started, in place of its own errors. An empty text
+  /// replaces nothing. It lasts until the next attempt.
+  void SetErrorsInfo(const String& errors, const String& actionDescription);
   void SetProjectModified();
   bool GetIsInteractive() const;
   void Synchronize(const std::function<void()>& method);
@@ -381,7 +384,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   Ref<IKWActionContext> FContext;
   std::unique_ptr<TEvent> FTerminateEvent;
   std::function<void()> FCanTerminateChanged;
-  String FErrors;
+  String FErrors, FErrorActionDescription;
   std::optional<String> FLog;              // for the variable, while it is collected
   std::vector<TStatusTag> FMessageGroups;  // the most severe tag seen in each open one
   std::shared_ptr<TStatusScript> FStatusScript;
@@ -394,6 +397,11 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
 
   static constexpr int NoProgress = 254;
 };
+
+// The nearest sibling that is enabled and no comment, or none. Actions that belong together, such
+// as those of a try block, find one another by it.
+Ref<IKWAction> FindNextMember(const IKWAction& action);
+Ref<IKWAction> FindPrevMember(const IKWAction& action);
 
 namespace Actions {
 void RegisterTypes();

@@ -1,10 +1,19 @@
 // What editors ask of actions, and the values that actions keep from run to run.
 #include "Core/Actions/Action.h"
+#include "Core/Actions/Service.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Serialization/StoredProperties.h"
 
 namespace Lumra {
+
+/// Appends what the classes of an action tell, from the base down.
+static void Append(std::vector<String>& lines, const TClassInfo& info,
+                   std::vector<String> TActionFace::*list) {
+  if (info.Parent) Append(lines, *info.Parent, list);
+  const auto face = std::any_cast<TActionFace>(&info.Answers);
+  if (face) lines.insert(lines.end(), (face->*list).begin(), (face->*list).end());
+}
 
 std::vector<String> TKWAction::GetHiddenProperties() const {
   std::vector<String> names = {u"ActionTypeID", u"NodeCollapsed", u"ChildActionCount", u"IsAction",
@@ -17,6 +26,7 @@ std::vector<String> TKWAction::GetHiddenProperties() const {
   }
   names.insert(names.end(), {u"ActionDescription", u"InstanceID", u"OutputMonitors", u"Password",
                              u"Errors", u"ErrorCount"});
+  Append(names, GetClassInfo(), &TActionFace::HiddenProperties);
   return names;
 }
 
@@ -27,34 +37,36 @@ std::vector<String> TKWAction::GetNonSearchProperties() const {
 }
 
 std::vector<String> TKWAction::GetPropertyAlias() const {
-  return {u"[Behaviour]",
-          u"Enabled",
-          u"IgnoreFailure=Ignore Failure",
-          u"PauseInterval=Pause Interval",
-          u"MaxRetryAttempts=Retry Attempts",
-          u"RetryPauseInterval=Retry Pause Interval",
-          u"[Run As User]",
-          u"ImpersonateUser=Enable Run As User",
-          u"ImpersonateUserName=Username",
-          u"ImpersonateUseNetCredOnly=Use Network Credentials Only",
-          u"[Logging]",
-          u"ActionLogTitle=Action Log Title",
-          u"ExpandActionLogTitle=Expand Action Log Title",
-          u"LogToVariable=Log To Variable",
-          u"LogActionProperties=Log Action Properties",
-          u"HideActionFromLog=Hide Action From Log",
-          u"SuppressStatusMessages=Suppress Log Messages",
-          u"[Identity]",
-          u"ActionName=Action Name",
-          u"ActionPackage=Package",
-          u"[Description]",
-          u"Description",
-          u"ActionComment=Comment",
-          u"[" + InternalGetActionName() + u"]"};
+  std::vector<String> lines = {u"[Behaviour]",
+                               u"Enabled",
+                               u"IgnoreFailure=Ignore Failure",
+                               u"PauseInterval=Pause Interval",
+                               u"MaxRetryAttempts=Retry Attempts",
+                               u"RetryPauseInterval=Retry Pause Interval",
+                               u"[Run As User]",
+                               u"ImpersonateUser=Enable Run As User",
+                               u"ImpersonateUserName=Username",
+                               u"ImpersonateUseNetCredOnly=Use Network Credentials Only",
+                               u"[Logging]",
+                               u"ActionLogTitle=Action Log Title",
+                               u"ExpandActionLogTitle=Expand Action Log Title",
+                               u"LogToVariable=Log To Variable",
+                               u"LogActionProperties=Log Action Properties",
+                               u"HideActionFromLog=Hide Action From Log",
+                               u"SuppressStatusMessages=Suppress Log Messages",
+                               u"[Identity]",
+                               u"ActionName=Action Name",
+                               u"ActionPackage=Package",
+                               u"[Description]",
+                               u"Description",
+                               u"ActionComment=Comment",
+                               u"[" + InternalGetActionName() + u"]"};
+  Append(lines, GetClassInfo(), &TActionFace::PropertyAlias);
+  return lines;
 }
 
 std::vector<String> TKWAction::GetPropertyHelp() const {
-  return {
+  std::vector<String> lines = {
       u"Description=Describes the purpose of the action.\r\n\r\nClear this property to revert to "
       u"an "
       u"automatic description.",
@@ -75,6 +87,8 @@ std::vector<String> TKWAction::GetPropertyHelp() const {
       u"SuppressStatusMessages=Prevents logging of the action messages",
       u"ActionPackage=The action is loaded from this action package file.",
       u"ActionName=The action name, as shown in the Action Types list."};
+  Append(lines, GetClassInfo(), &TActionFace::PropertyHelp);
+  return lines;
 }
 
 String TKWAction::GetDefaultPropertyName() const { return u"Description"; }

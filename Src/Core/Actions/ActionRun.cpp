@@ -113,6 +113,7 @@ bool TKWAction::InternalExecute() {
   {
     const std::lock_guard lock(FLock);
     FErrors.clear();
+    FErrorActionDescription.clear();
     if (FTerminateEvent) FTerminateEvent->Reset();
   }
   bool result = false;
@@ -278,7 +279,19 @@ String TKWAction::GetErrors() const {
   return FErrors;
 }
 
-String TKWAction::GetErrorActionDescription() { return ExpandExpression(GetDescription(), false); }
+String TKWAction::GetErrorActionDescription() {
+  {
+    const std::lock_guard lock(FLock);
+    if (!FErrorActionDescription.empty()) return FErrorActionDescription;
+  }
+  return SafeExpandExpression(GetDescription(), false);
+}
+
+void TKWAction::SetErrorsInfo(const String& errors, const String& actionDescription) {
+  const std::lock_guard lock(FLock);
+  if (!errors.empty()) FErrors = errors;
+  if (!actionDescription.empty()) FErrorActionDescription = actionDescription;
+}
 
 void TKWAction::ResetBuildStatus() {
   FRunCount = 0;
@@ -288,6 +301,7 @@ void TKWAction::ResetBuildStatus() {
   {
     const std::lock_guard lock(FLock);
     FErrors.clear();
+    FErrorActionDescription.clear();
   }
   FFiltered = false;
   FLastProgress = NoProgress;

@@ -73,6 +73,22 @@ static Ref<IKWAction> GetSibling(const IKWAction& action, int distance) {
 Ref<IKWAction> TKWAction::GetNextSibling() const { return GetSibling(*this, 1); }
 Ref<IKWAction> TKWAction::GetPrevSibling() const { return GetSibling(*this, -1); }
 
+static bool TakesPart(const IKWAction& action) {
+  return action.GetEnabled() && action.GetActionType() != atCommentAction;
+}
+
+Ref<IKWAction> FindNextMember(const IKWAction& action) {
+  auto next = action.GetNextSibling();
+  while (next && !TakesPart(*next)) next = next->GetNextSibling();
+  return next;
+}
+
+Ref<IKWAction> FindPrevMember(const IKWAction& action) {
+  auto previous = action.GetPrevSibling();
+  while (previous && !TakesPart(*previous)) previous = previous->GetPrevSibling();
+  return previous;
+}
+
 bool TKWAction::IsUnder(const IKWAction& ancestor) const {
   auto action = GetParent();
   while (action && !IsSame(action, ancestor)) action = action->GetParent();
@@ -190,10 +206,7 @@ Ref<IKWAction> TKWAction::Follow(TKWNextAction step) {
   const auto parent = GetParent();
   const auto grandParent = parent ? parent->GetParent() : nullptr;
   if (!grandParent) return nullptr;
-  int index = grandParent->GetChildActionIndexOf(*parent);
-  while (const auto next = grandParent->GetChildAction(++index)) {
-    if (next->GetEnabled() && next->GetActionType() != atCommentAction) return next;
-  }
+  if (const auto next = FindNextMember(*parent)) return next;
   return grandParent->GetNextAction(GetActionContext(), *parent);
 }
 

@@ -4,10 +4,14 @@
 
 namespace Lumra {
 
-/// What an action class tells palettes and searches.
+/// What an action class tells palettes, searches and editors.
 struct TActionFace {
-  String Name;
+  String Name = {};
   String Keywords = {};
+  String QuickHelpFilename = {};
+  int HelpTopicID = -1;  // none
+  // These add to what the ancestors of the class tell: "Delay=The period in ms to wait".
+  std::vector<String> HiddenProperties = {}, PropertyAlias = {}, PropertyHelp = {};
 };
 
 /// A kind of action. Those of packages share classes, and each has an ID of its own.
