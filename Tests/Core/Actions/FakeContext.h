@@ -40,7 +40,9 @@ class TFakeContext : public TWeakReferencedObject, public virtual IKWActionConte
   void SendActionPausingMessage(const IKWAction&) override { Add(u"pausing"); }
   void SendActionContinuingMessage(const IKWAction&) override { Add(u"continuing"); }
   void SendSetLogTitleMessage(const String&) override {}
-  void SendSetActionLogTitleMessage(const IKWAction&, const String&) override {}
+  void SendSetActionLogTitleMessage(const IKWAction&, const String& title) override {
+    Add(u"title " + title);
+  }
   void SendExportLogMessage() override {}
 
   Ref<IKWProject> GetProject() const override { return nullptr; }

@@ -1,0 +1,20 @@
+#include "Core/Actions/FlowControl/CommentAction.h"
+
+#include "Core/Actions/Service.h"
+
+namespace Lumra {
+
+void TCommentAction::Describe(TDescription<TCommentAction, TKWAction>& info) {
+  info.SerializeName = u"action.comment";
+  info.Answers = TActionFace{.Name = u"Comment",
+                             .QuickHelpFilename = u"Comment.html",
+                             .HelpTopicID = 1580,
+                             .HiddenProperties = {u"IgnoreFailure", u"PauseInterval", u"Enabled"}};
+}
+
+TCommentAction::TCommentAction() {
+  constexpr uint32_t Teal = 0x808000;
+  SetActionTextColor(Teal);
+}
+
+}  // namespace Lumra

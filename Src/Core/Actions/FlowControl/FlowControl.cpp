@@ -1,0 +1,32 @@
+#include "Core/Actions/FlowControl/FlowControl.h"
+
+#include "Core/Actions/FlowControl/CommentAction.h"
+#include "Core/Actions/FlowControl/DelayAction.h"
+#include "Core/Actions/FlowControl/ExitActionListAction.h"
+#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+#include "Core/Actions/Service.h"
+
+namespace Lumra {
+
+void FlowControl::RegisterTypes() {
+  static const struct {
+    const TClassInfo& ActionClass;
+    StringView Picture;
+    StringView Category = u"Flow Control";
+  } types[] = {
+      {ClassInfoOf<TCommentAction>(), u"HCOMMENT", u"Misc"},
+      {ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
+      {ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
+      {ClassInfoOf<TKWTryAction>(), u"TRYACTION"},
+      {ClassInfoOf<TKWExceptAction>(), u"CATCHACTION"},
+      {ClassInfoOf<TKWFinallyAction>(), u"FINALLYACTION"},
+      {ClassInfoOf<TKWEndBlockAction>(), u"ENDACTION"},
+      {ClassInfoOf<TKWRaiseExceptionAction>(), u"STOPBUILDACTION"},
+      {ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
+  };
+  for (const auto& type : types) {
+    ActionService().RegisterAction(String(type.Category), type.ActionClass, String(type.Picture));
+  }
+}
+
+}  // namespace Lumra

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Lumra::FlowControl {
+
+void RegisterTypes();
+
+}  // namespace Lumra::FlowControl
