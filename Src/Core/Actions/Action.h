@@ -13,7 +13,7 @@ namespace Lumra {
 class IKWActionValidationError;
 class TEvent;
 
-/// Fails an action from within. The message is logged.
+/// Fails an action from within. The message is logged, if there is one.
 struct EFailAction : Exception {
   using Exception::Exception;
 };
@@ -308,6 +308,8 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void Sleep(uint32_t milliseconds);
   /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
   TEvent& GetTerminateEvent();
+  /// As TryExpandExpression, but ends the work if that fails.
+  String ExpandProperty(const String& property, StringView text, bool errorIfEmpty = false);
   /// What failed in a run that this action has started, in place of its own errors. An empty text
   /// replaces nothing. It lasts until the next attempt.
   void SetErrorsInfo(const String& errors, const String& actionDescription);

@@ -127,7 +127,7 @@ bool TKWAction::InternalExecute() {
     }
     AfterExecute(result);
   } catch (const EFailAction& failure) {
-    LogError(failure.GetMessage());
+    if (!failure.GetMessage().empty()) LogError(failure.GetMessage());
     result = false;
   }
   for (const auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);

@@ -135,6 +135,12 @@ std::optional<String> TKWAction::TryExpandExpression(const String& property, Str
   return std::nullopt;
 }
 
+String TKWAction::ExpandProperty(const String& property, StringView text, bool errorIfEmpty) {
+  const auto expanded = TryExpandExpression(property, text, errorIfEmpty);
+  if (!expanded) throw EFailAction(u"");  // the log has the reason
+  return *expanded;
+}
+
 Variant TKWAction::ExpandExpressionFromScript(TArguments arguments) {
   if (arguments.empty() || arguments.size() > 2) return u"";
   const bool raiseExceptions = arguments.size() == 1 || arguments[1].AsBoolean();
