@@ -3,6 +3,7 @@
 #include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/FlowControl/DelayAction.h"
 #include "Core/Actions/FlowControl/ExitActionListAction.h"
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/Service.h"
 
@@ -22,6 +23,11 @@ void FlowControl::RegisterTypes() {
       {ClassInfoOf<TKWFinallyAction>(), u"FINALLYACTION"},
       {ClassInfoOf<TKWEndBlockAction>(), u"ENDACTION"},
       {ClassInfoOf<TKWRaiseExceptionAction>(), u"STOPBUILDACTION"},
+      {ClassInfoOf<TKWIfThenAction>(), u"IFTHENACTION"},
+      {ClassInfoOf<TKWElseAction>(), u"ELSEACTION"},
+      {ClassInfoOf<TKWIfPrevFailedAction>(), u"PREVFAILEDACTION"},
+      {ClassInfoOf<TKWSwitchAction>(), u"SWITCHACTION"},
+      {ClassInfoOf<TKWCaseAction>(), u"CASEACTION"},
       {ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
   };
   for (const auto& type : types) {

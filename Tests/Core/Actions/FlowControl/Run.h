@@ -24,6 +24,7 @@ class TActionsProject : public TFakeProjectOn<TSerializableObject> {
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TActionsProject>(); }
   TActionsProject() { Variables = New<TVariableNamespace>(); }
 
+  void GetChildren(const TSerializeChildProc& proc) override { proc(Root); }
   void AddChildObject(const Ref<ISerializable>& child) override {
     if (const auto root = Supports<IRootAction>(child)) Root = root;
   }

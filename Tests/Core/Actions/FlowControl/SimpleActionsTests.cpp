@@ -1,6 +1,8 @@
 #include <chrono>
 
 #include "Base/Threads.h"
+#include "Core/Actions/Service.h"
+#include "Core/TextFormat/Writer.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -47,6 +49,24 @@ TEST_F(FlowControlActions, DelayEndsWithTheRun) {
   host.Join();
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
   EXPECT_THAT(Context->GetLog(), testing::Contains(u"Error: Action Terminated by user"));
+}
+
+TEST_F(FlowControlActions, ComeBackFromFiles) {
+  const auto save = [&] {
+    TMemoryStream stream;
+    TDSLWriter().WriteToStream(*Project, stream, TEncoding::UTF16LE);
+    return DecodeText(stream.GetBytes()).Text;
+  };
+  for (const auto& [category, types] : ActionService().GetCategories()) {
+    for (const auto& type : types) {
+      Load(TSerializationRegistry::FindSerializeName(*type->ActionClass) + u"; begin; end");
+      const String text = save();
+      TMemoryStream stream(TEncoding::UTF16LE.Encode(u"\xFEFF" + text));
+      Project = Supports<TActionsProject>(TDSLProjectReader::LoadFromStream(stream));
+      EXPECT_EQ(save(), text);
+      EXPECT_EQ(At(u"0")->InternalGetActionName(), type->Name);
+    }
+  }
 }
 
 TEST_F(FlowControlActions, TellEditorsWhatTheySet) {

@@ -1,0 +1,341 @@
+#include "Core/Actions/FlowControl/IfThenAction.h"
+
+#include <algorithm>
+
+#include "Base/Format.h"
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
+#include "Core/Actions/Service.h"
+#include "Core/Interfaces/ActionContext.h"
+#include "Core/Utils/RegularExpression.h"
+#include "Core/Utils/Strings.h"
+
+namespace Lumra {
+
+using enum TKWIfOperator;
+using enum TKWActionStatus;
+
+static constexpr StringView OperatorTexts[] = {u"=",
+                                               u"<>",
+                                               u"<",
+                                               u"<=",
+                                               u">",
+                                               u">=",
+                                               u"matches Regular Expression",
+                                               u"does not match Regular Expression",
+                                               u"is in",
+                                               u"is not in",
+                                               u"is in CSV",
+                                               u"is not in CSV",
+                                               u"starts with",
+                                               u"does not start with",
+                                               u"ends with",
+                                               u"does not end with"};
+
+void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
+  using T = TKWIfThenAction;
+  info.SerializeName = u"action.ifthen";
+  info.Answers = TActionFace{
+      .Name = u"If .. Then",
+      .QuickHelpFilename = u"IfThenAction.html",
+      .HelpTopicID = 2900,
+      .HiddenProperties = {u"LHSStorageString", u"RHSStorageString", u"OperatorsStorageString"}};
+  info.Published(u"OperatorsStorageString", &T::GetOperatorsStorageString,
+                 &T::SetOperatorsStorageString);
+  info.Published(u"LHSStorageString", &T::GetLHSStorageString, &T::SetLHSStorageString);
+  info.Published(u"RHSStorageString", &T::GetRHSStorageString, &T::SetRHSStorageString);
+  info.Published(u"LHSValues", &T::FLHSValues);
+  info.Published(u"RHSValues", &T::FRHSValues);
+  info.Published(u"Operator", &T::GetIfOperator, &T::SetIfOperator).IsStored = false;
+  info.Published(u"Value1", &T::GetValue1, &T::SetValue1).IsStored = false;
+  info.Published(u"Value2", &T::GetValue2, &T::SetValue2).IsStored = false;
+  info.Published(u"TermJoiner", &T::FTermJoiner);
+  info.Published(u"ShortCircuitEvaluation", &T::FShortCircuitEvaluation);
+  info.Published(u"ResultInLogTitle", &T::FResultInLogTitle);
+}
+
+TKWIfThenAction::TKWIfThenAction() {
+  SetExpandActionLogTitle(false);
+  SetOperators(0, coEqual);
+}
+
+static void Pad(TStringList& lines, int count, const String& filler) {
+  while (lines.GetCount() < count) lines.Add(filler);
+}
+
+int TKWIfThenAction::GetTermCount() const {
+  const int count =
+      std::max({FLHSValues->GetCount(), FRHSValues->GetCount(), FOperators->GetCount()});
+  Pad(*FLHSValues, count, {});
+  Pad(*FRHSValues, count, {});
+  Pad(*FOperators, count, GetOperatorString(coEqual));
+  return count;
+}
+
+TKWIfOperator TKWIfThenAction::GetOperators(int term) const {
+  return term < FOperators->GetCount() ? GetOperatorFromString(FOperators->GetString(term))
+                                       : coEqual;
+}
+
+void TKWIfThenAction::SetOperators(int term, TKWIfOperator op) {
+  Pad(*FOperators, term + 1, GetOperatorString(coEqual));
+  FOperators->SetString(term, GetOperatorString(op));
+}
+
+void TKWIfThenAction::DeleteTerm(int term) {
+  if (term >= GetTermCount()) return;
+  for (TStringList* lines : {FLHSValues.Get(), FRHSValues.Get(), FOperators.Get()}) {
+    lines->Delete(term);
+  }
+}
+
+static String GetFirst(const TStringList& lines) {
+  return lines.GetCount() > 0 ? lines.GetString(0) : String();
+}
+static void SetFirst(TStringList& lines, const String& value) {
+  Pad(lines, 1, {});
+  lines.SetString(0, value);
+}
+
+String TKWIfThenAction::GetValue1() const { return GetFirst(*FLHSValues); }
+void TKWIfThenAction::SetValue1(const String& value) { SetFirst(*FLHSValues, value); }
+String TKWIfThenAction::GetValue2() const { return GetFirst(*FRHSValues); }
+void TKWIfThenAction::SetValue2(const String& value) { SetFirst(*FRHSValues, value); }
+
+String TKWIfThenAction::GetOperatorString(TKWIfOperator op) {
+  return String(OperatorTexts[int(op)]);
+}
+
+TKWIfOperator TKWIfThenAction::GetOperatorFromString(StringView text) {
+  text = Trim(text);
+  if (text == u"matches RegExp") return coRegExpMatch;
+  if (text == u"does not match RegExp") return coNotRegExpMatch;
+  const auto found = std::ranges::find(OperatorTexts, text);
+  return found == std::end(OperatorTexts) ? coEqual
+                                          : TKWIfOperator(found - std::begin(OperatorTexts));
+}
+
+String TKWIfThenAction::GetFormattedDescription() const {
+  String text = u"If";
+  for (int i = 0, count = GetTermCount(); i < count; ++i) {
+    if (i > 0) text += FTermJoiner == TKWIfTermJoiner::jwOr ? u"  or " : u"  and ";
+    text += Format(u" [%s] %s [%s]", FLHSValues->GetString(i), GetOperatorString(GetOperators(i)),
+                   FRHSValues->GetString(i));
+  }
+  return text;
+}
+
+bool TKWIfThenAction::Execute() {
+  try {
+    const bool result = Evaluate();
+    if (FResultInLogTitle) {
+      GetActionContext()->SendSetActionLogTitleMessage(
+          *this, GetActionLogTitle() + u"  [ " + BooleanToString(result) + u" ]");
+    }
+    if (result) {
+      LogSuccess(u"Expression evaluated True - child actions will be run");
+    } else {
+      LogSuccess(u"Expression evaluated False - child actions will be skipped");
+      SetActionStatus(bsCompletedSkipped);
+    }
+    return true;
+  } catch (const EFailAction&) {
+    throw;
+  } catch (const Exception& error) {
+    throw EFailAction(u"Error : " + error.GetMessage());
+  }
+}
+
+bool TKWIfThenAction::Evaluate() {
+  const int count = GetTermCount();
+  if (count == 0) throw Exception(u"No terms specified for evaluation.");
+  const bool isOr = FTermJoiner == TKWIfTermJoiner::jwOr;
+  String expression = u"     If ";
+  for (int i = 0; i < count; ++i) {
+    if (i > 0) expression += isOr ? u"or " : u"and ";
+    expression += Format(u"( %s %s %s ) ", FLHSValues->GetString(i),
+                         GetOperatorString(GetOperators(i)), FRHSValues->GetString(i));
+  }
+  LogInfo(u"Expression:");
+  LogInfo(expression);
+  LogInfo(u"Expanded Values:");
+
+  bool result = EvaluateTerm(0);
+  for (int i = 1; i < count && !(FShortCircuitEvaluation && result == isOr); ++i) {
+    const bool isTrue = EvaluateTerm(i);
+    result = isOr ? result || isTrue : result && isTrue;
+  }
+  return result;
+}
+
+namespace {
+
+/// How a term was compared, and below 0 when the left value comes first.
+struct TComparison {
+  StringView Type;
+  std::partial_ordering Order;
+};
+
+template <class T, class F>
+std::optional<TComparison> CompareAs(StringView type, StringView left, StringView right,
+                                     F convert) {
+  const std::optional<T> a = convert(left), b = convert(right);
+  if (!a || !b) return std::nullopt;
+  return TComparison{type, *a <=> *b};
+}
+
+TComparison Compare(StringView left, StringView right) {
+  if (const auto numbers = CompareAs<int64_t>(u"integer", left, right, TextToNumber<int64_t>)) {
+    return *numbers;
+  }
+  if (const auto numbers =
+          CompareAs<double>(u"floating point", left, right, TextToNumber<double>)) {
+    return *numbers;
+  }
+  if (const auto flags = CompareAs<bool>(u"boolean", left, right, TextToBoolean)) return *flags;
+  return {u"string", CompareText(left, right) <=> 0};
+}
+
+bool Holds(TKWIfOperator op, std::partial_ordering order) {
+  switch (op) {
+    case coEqual:
+      return order == 0;
+    case coNotEqual:
+      return order != 0;
+    case coLessThan:
+      return order < 0;
+    case coLessThanOrEqual:
+      return order <= 0;
+    case coGreaterThan:
+      return order > 0;
+    default:
+      return order >= 0;
+  }
+}
+
+bool IsInCSV(StringView item, String list) {
+  std::ranges::replace(list, u',', u'\n');
+  const auto items = New<TStringList>();
+  items->SetText(list);
+  return items->Contains(item);
+}
+
+/// For the operators that look at texts. Every second one is the contrary of that before it.
+bool Matches(TKWIfOperator op, StringView left, const String& right) {
+  if (int(op) % 2 == 1) return !Matches(TKWIfOperator(int(op) - 1), left, right);
+  switch (op) {
+    case coRegExpMatch:
+      return RegEx::IsMatch(left, right, {RegExOption::IgnoreCase});
+    case coIsSubstring:
+      return !left.empty() && right.find(left) != String::npos;
+    case coIsCSVMember:
+      return IsInCSV(left, right);
+    case coStartsWith:
+      return SameLocaleText(left.substr(0, right.size()), right);
+    default:
+      return left.size() >= right.size() &&
+             SameLocaleText(left.substr(left.size() - right.size()), right);
+  }
+}
+
+String Shorten(const String& value) {
+  return value.size() > 33 ? value.substr(0, 30) + u"..." : value;
+}
+
+/// The date when the text is one reference to a variable that holds one, and nothing else.
+std::optional<TDateTime> GetDate(const IVariableNameSpace* variables, StringView text) {
+  const auto match = RegEx::Match(text, uR"(^(?:%|\$\()([^%.!)]+)(?:%|\))$)");
+  if (!variables || !match->Success()) return std::nullopt;
+  const String name = match->Groups()->Item(1)->Value();
+  if (variables->GetVariableType(name) != TVariableType::btDateTime) return std::nullopt;
+  return variables->GetVariableValue(name).AsDateTime();
+}
+
+}  // namespace
+
+bool TKWIfThenAction::EvaluateTerm(int term) {
+  const TKWIfOperator op = GetOperators(term);
+  const String &leftText = FLHSValues->GetString(term), &rightText = FRHSValues->GetString(term);
+  const String name = u"Term " + NumberToText(term + 1);
+  const String left = ExpandProperty(name + u" left hand value", leftText);
+  const String right = ExpandProperty(name + u" rigth and value", rightText);
+  // The log shows no passwords.
+  const String safeLeft = SafeExpandExpression(leftText, false);
+  const String safeRight = SafeExpandExpression(rightText, false);
+  const String comparison = Format(op < coRegExpMatch ? u"     %s %s %s" : u"     \"%s\" %s \"%s\"",
+                                   Shorten(safeLeft), GetOperatorString(op), Shorten(safeRight));
+
+  if (op >= coRegExpMatch) {
+    try {
+      const bool result = Matches(op, left, right);
+      LogInfo(comparison);
+      return result;
+    } catch (const ERegularExpressionError& error) {
+      throw Exception(u"Could not evaluate expression \"" + safeRight + u"\" : " +
+                      error.GetMessage());
+    }
+  }
+  const auto variables = GetVariableNameSpace();
+  const auto dates = CompareAs<TDateTime>(u"datetime", leftText, rightText, [&](StringView text) {
+    return GetDate(variables.Get(), text);
+  });
+  const auto [type, order] = dates ? *dates : Compare(left, right);
+  const bool result = Holds(op, order);
+  LogInfo(
+      Format(u"%s  [%s comparison evaluates %s]", comparison, type, result ? u"true" : u"false"));
+  return result;
+}
+
+bool TKWBranchAction::Execute() {
+  try {
+    if (!Decide()) SetActionStatus(bsCompletedSkipped);
+    return true;
+  } catch (const Exception& error) {
+    LogError(u"Error : " + error.GetMessage());
+    return false;
+  }
+}
+
+void TKWElseAction::Describe(TDescription<TKWElseAction, TKWFlowControlAction>& info) {
+  info.SerializeName = u"action.else";
+  info.Answers =
+      TActionFace{.Name = u"Else", .QuickHelpFilename = u"ElseAction.html", .HelpTopicID = 3010};
+}
+
+bool TKWElseAction::Decide() {
+  if (const auto switchAction = Supports<IKWSwitchAction>(GetParent())) {
+    if (GetNextSibling()) throw Exception(u"Else must be the last child of Switch!");
+    return !switchAction->CaseFound();
+  }
+  const auto isIfThen = [](const IKWAction& action) {
+    return action.GetEnabled() && action.GetActionType() == TKWActionType::atIfThenAction;
+  };
+  auto previous = GetPrevSibling();
+  while (previous && !isIfThen(*previous)) previous = previous->GetPrevSibling();
+  const auto decision = Supports<IDecisionAction>(previous);
+  if (!decision) {
+    throw Exception(
+        u"Previous Sibling Action must be an \"If Then\" Action, or the Parent Action must be a "
+        u"Switch Action!");
+  }
+  return !decision->TestResult();
+}
+
+void TKWIfPrevFailedAction::Describe(
+    TDescription<TKWIfPrevFailedAction, TKWFlowControlAction>& info) {
+  info.SerializeName = u"action.if.prevfailed";
+  info.Answers = TActionFace{.Name = u"If Prev Action Failed",
+                             .QuickHelpFilename = u"PrevActionFailed.html",
+                             .HelpTopicID = 3050};
+}
+
+bool TKWIfPrevFailedAction::Decide() {
+  const auto previous = FindPrevMember(*this);
+  if (!previous) throw Exception(u"Action has no Previous Sibling!");
+  const TKWActionStatus status = previous->GetActionStatus();
+  const bool hasFailed = status == bsError || status == bsErrorIgnored;
+  LogSuccess(hasFailed ? u"Previous action failed, child actions will be run"
+                       : u"Previous action succeeded, child actions will not be run");
+  return hasFailed;
+}
+
+}  // namespace Lumra

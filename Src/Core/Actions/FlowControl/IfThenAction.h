@@ -1,0 +1,119 @@
+#pragma once
+
+#include "Base/StringList.h"
+#include "Core/Actions/FlowControl/FlowControlBase.h"
+
+namespace Lumra {
+
+/// Decides whether its children run. An Else behind it runs its own if they do not.
+class IDecisionAction : public virtual IInterface {
+ public:
+  virtual bool TestResult() const = 0;
+};
+
+/// Both values are expanded before.
+enum class TKWIfOperator {
+  coEqual,
+  coNotEqual,
+  coLessThan,
+  coLessThanOrEqual,
+  coGreaterThan,
+  coGreaterThanOrEqual,
+  // These look at the texts, whatever they stand for.
+  coRegExpMatch,
+  coNotRegExpMatch,
+  coIsSubstring,
+  coNotSubstring,
+  coIsCSVMember,
+  coNotCSVMember,
+  coStartsWith,
+  coNotStartsWith,
+  coEndsWith,
+  coNotEndsWith
+};
+enum class TKWIfTermJoiner { jwAnd, jwOr };
+
+/// Compares pairs of values. How two values compare depends on what both can be: whole numbers,
+/// numbers, Booleans, or else texts.
+class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
+ public:
+  static void Describe(TDescription<TKWIfThenAction, TKWAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfThenAction>(); }
+  TKWIfThenAction();
+  TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
+  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+
+  // The terms, one line of each list for each. Lines that a list lacks are empty, or "=".
+  TStringList& GetLHSValues() const { return *FLHSValues; }
+  TStringList& GetRHSValues() const { return *FRHSValues; }
+  int GetTermCount() const;
+  TKWIfOperator GetOperators(int term) const;
+  void SetOperators(int term, TKWIfOperator op);
+  void DeleteTerm(int term);
+  /// As users read it, and as it is stored.
+  static String GetOperatorString(TKWIfOperator op);
+  /// "=" for any other text.
+  static TKWIfOperator GetOperatorFromString(StringView text);
+
+ protected:
+  bool Execute() override;
+  String GetFormattedDescription() const override;
+
+ private:
+  bool Evaluate();
+  bool EvaluateTerm(int term);
+
+  // Of the first term.
+  TKWIfOperator GetIfOperator() const { return GetOperators(0); }
+  void SetIfOperator(TKWIfOperator op) { SetOperators(0, op); }
+  String GetValue1() const;
+  void SetValue1(const String& value);
+  String GetValue2() const;
+  void SetValue2(const String& value);
+
+  String GetLHSStorageString() const { return FLHSValues->GetText(); }
+  void SetLHSStorageString(const String& text) { FLHSValues->SetText(text); }
+  String GetRHSStorageString() const { return FRHSValues->GetText(); }
+  void SetRHSStorageString(const String& text) { FRHSValues->SetText(text); }
+  String GetOperatorsStorageString() const { return FOperators->GetText(); }
+  void SetOperatorsStorageString(const String& text) { FOperators->SetText(text); }
+
+  const Ref<TStringList> FLHSValues = New<TStringList>();
+  const Ref<TStringList> FRHSValues = New<TStringList>();
+  const Ref<TStringList> FOperators = New<TStringList>();
+  TKWIfTermJoiner FTermJoiner = TKWIfTermJoiner::jwOr;
+  bool FShortCircuitEvaluation = true, FResultInLogTitle = true;
+};
+
+/// Runs its children, or leaves them out.
+class TKWBranchAction : public TKWFlowControlAction {
+ protected:
+  bool Execute() override;
+  /// Whether they run. What it throws is a mistake in the target.
+  virtual bool Decide() = 0;
+};
+
+/// Runs its children when the decision before it, or the Switch around it, has run none.
+class TKWElseAction : public TKWBranchAction {
+ public:
+  static void Describe(TDescription<TKWElseAction, TKWFlowControlAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWElseAction>(); }
+  TKWActionType GetActionType() const override { return TKWActionType::atElseAction; }
+
+ protected:
+  bool Decide() override;
+};
+
+/// Runs its children when the action before it has failed without an end to the target.
+class TKWIfPrevFailedAction : public TKWBranchAction, public virtual IDecisionAction {
+ public:
+  static void Describe(TDescription<TKWIfPrevFailedAction, TKWFlowControlAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfPrevFailedAction>(); }
+  TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
+  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+
+ protected:
+  bool Decide() override;
+};
+
+}  // namespace Lumra
