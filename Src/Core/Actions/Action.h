@@ -303,6 +303,10 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   virtual void InitialiseScriptParams(IKWActionScript&) {}
   void ClearScripts();
   bool ExecuteScript(StringView name, Variant& result);
+  using TScriptValues = std::vector<std::pair<StringView, Variant>>;
+  /// With the action itself, and the values, for those parameters that it has. Exception if it
+  /// fails.
+  void RunScript(IKWActionScript& script, const TScriptValues& values);
 
   /// Ends early when the action is stopped or terminated.
   void Sleep(uint32_t milliseconds);
@@ -320,7 +324,6 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
 
  private:
   struct TStatusScript;
-  using TScriptValues = std::vector<std::pair<StringView, Variant>>;
 
   bool ExpandTitle();
   void LogProperties();
@@ -340,8 +343,6 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void Send(const String& text, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> given);
 
-  /// With the action itself, and the values, as parameters.
-  void RunScript(IKWActionScript& script, const TScriptValues& values);
   void AddChildScript(const Ref<IKWActionScript>& script);
   void DeclareParams(IKWActionScript& script);
 

@@ -309,4 +309,23 @@ class IKWCustomUserAction : public virtual IInterface {
   virtual void ReloadFromActionDef() = 0;
 };
 
+/// An action with texts that are no properties, for those who search and replace in projects.
+class IActionSearchInternals : public virtual IInterface {
+ public:
+  using TTest = std::function<bool(const String& text)>;
+  using TReport = std::function<void(const String& property, const String& text)>;
+
+  /// Reports the texts that pass the test.
+  virtual void DoInternalSearch(const TTest& test, const TReport& report) const = 0;
+  /// Replaces the texts of the property that are wholly the old one.
+  virtual void DoInternalReplace(StringView property, StringView oldText, const String& newText,
+                                 bool ignoreCase) = 0;
+};
+
+/// An action that names variables of others in its settings.
+class IActionRenameVariableReferences : public virtual IInterface {
+ public:
+  virtual void RenameVariableReference(const TNameMap<String>& newNames) = 0;
+};
+
 }  // namespace Lumra
