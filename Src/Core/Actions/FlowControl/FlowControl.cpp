@@ -3,8 +3,12 @@
 #include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/FlowControl/DelayAction.h"
 #include "Core/Actions/FlowControl/ExitActionListAction.h"
+#include "Core/Actions/FlowControl/ExitLoopAction.h"
+#include "Core/Actions/FlowControl/ForLoopAction.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+#include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Service.h"
 
 namespace Lumra {
@@ -16,6 +20,9 @@ void FlowControl::RegisterTypes() {
     StringView Category = u"Flow Control";
   } types[] = {
       {ClassInfoOf<TCommentAction>(), u"HCOMMENT", u"Misc"},
+      {ClassInfoOf<TGroupAction>(), u"HACTION_GROUP"},
+      {ClassInfoOf<TWhileAction>(), u"HWHILE"},
+      {ClassInfoOf<TExitLoopAction>(), u"HEXITLOOP"},
       {ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
       {ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
       {ClassInfoOf<TKWTryAction>(), u"TRYACTION"},
@@ -29,6 +36,7 @@ void FlowControl::RegisterTypes() {
       {ClassInfoOf<TKWSwitchAction>(), u"SWITCHACTION"},
       {ClassInfoOf<TKWCaseAction>(), u"CASEACTION"},
       {ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
+      {ClassInfoOf<TKWForLoop>(), u"FORLOOPACTION"},
   };
   for (const auto& type : types) {
     ActionService().RegisterAction(String(type.Category), type.ActionClass, String(type.Picture));

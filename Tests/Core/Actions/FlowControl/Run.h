@@ -45,6 +45,7 @@ class FlowControlActions : public testing::Test {
   }
 
   void Load(StringView actions) {
+    Context = New<TFakeContext>();
     String text = u"project; begin; rootaction; begin; " + String(actions) + u"; end; end";
     for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;)
       text.replace(at, 2, LineBreak);
@@ -57,9 +58,9 @@ class FlowControlActions : public testing::Test {
   }
   /// Whether the target would end well.
   bool Walk() {
-    Context = New<TFakeContext>();
     auto action = Project->Root->GetFirstExcutableChildAction();
     while (action) {
+      if (BeforeStep) BeforeStep(*action);
       action->ResetLocalVariables();
       action->StartAction(Context);
       const bool result = action->DoExecute() || action->GetIgnoreFailure();
@@ -89,6 +90,7 @@ class FlowControlActions : public testing::Test {
     String Value;
   };
   std::vector<TDefined> Defined;
+  std::function<void(IKWAction& action)> BeforeStep;
   Ref<TActionsProject> Project;
   Ref<TFakeContext> Context;
   bool Succeeded = false;

@@ -38,7 +38,6 @@ TEST_F(TryBlock, HasItsPartsInOrder) {
     const auto member = At(path);
     const auto errors = New<TKWActionValidateErrorList>();
     EXPECT_EQ(member->InternalValidate(nullptr, *errors, false), error.empty());
-    Context = New<TFakeContext>();
     member->StartAction(Context);
     EXPECT_EQ(member->DoExecute(), error.empty());
     if (error.empty()) continue;

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Core/Actions/Action.h"
+#include "Core/Variables/Namespace.h"
+
+namespace Lumra {
+
+/// Holds other actions, and variables that only these see.
+class TGroupAction : public TKWAction,
+                     public virtual IOwnsVariableNamespace,
+                     public virtual IActionSearchInternals {
+ public:
+  static void Describe(TDescription<TGroupAction, TKWAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TGroupAction>(); }
+  TGroupAction() { FVariables->SetName(u"Local"); }
+
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
+  void SetParent(const Ref<IKWAction>& parent) override;
+  void UpdateNamespaceParent() override;
+
+  Ref<IVariableNameSpace> GetVariableNameSpace() const override { return FVariables; }
+  bool ActionHasVariables() const override { return FVariables->GetCount() > 0; }
+  std::vector<String> GetDefinedVariables() const override;
+
+  void DoInternalSearch(const TTest& test, const TReport& report) const override;
+  void DoInternalReplace(StringView property, StringView oldText, const String& newText,
+                         bool ignoreCase) override;
+
+ protected:
+  bool Execute() override { return true; }
+  void HandleParentChanged() override { UpdateNamespaceParent(); }
+  void ResetLocalVariablesEx(bool raiseExceptions) override;
+
+ private:
+  const Ref<TVariableNamespace> FVariables = New<TVariableNamespace>();
+};
+
+}  // namespace Lumra

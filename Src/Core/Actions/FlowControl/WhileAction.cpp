@@ -1,0 +1,54 @@
+#include "Core/Actions/FlowControl/WhileAction.h"
+
+#include "Core/Actions/Service.h"
+#include "Core/Interfaces/Scripts.h"
+
+namespace Lumra {
+
+using enum TKWActionStatus;
+
+void TWhileAction::Describe(TDescription<TWhileAction, TKWAction>& info) {
+  info.SerializeName = u"action.while";
+  info.Answers =
+      TActionFace{.Name = u"While Loop", .QuickHelpFilename = u"While.html", .HelpTopicID = 509};
+}
+
+String TWhileAction::GetFormattedDescription() const {
+  const String script = GetCondition()->GetScript();
+  const StringView condition = Trim(script);
+  if (condition.empty()) return InternalGetActionName() + u" []";
+  return InternalGetActionName() + u" [ " +
+         String(condition.substr(0, condition.find_first_of(LineBreak))) + u" ]";
+}
+
+String TWhileAction::GetStatusText() const {
+  return GetActionStatus() == bsCompleted ? NumberToText(FIterations.load()) + u" Iterations"
+                                          : TKWAction::GetStatusText();
+}
+
+void TWhileAction::ResetBuildStatus() {
+  TKWAction::ResetBuildStatus();
+  FIterations = 0;
+  FExitLoop = false;
+}
+
+bool TWhileAction::Execute() {
+  ++FIterations;
+  return true;
+}
+
+void TWhileAction::GetNextActionSource(TKWNextActionSourceState state, TKWNextAction& next) {
+  const bool goesOn =
+      state == TKWNextActionSourceState::nsAfterChildren && !std::exchange(FExitLoop, false);
+  if (goesOn) next = TKWNextAction::naSelf;
+}
+
+Ref<IKWAction> TWhileAction::GetNextAction(const Ref<IKWActionContext>& context,
+                                           IKWAction& action) {
+  const auto next = TKWAction::GetNextAction(context, action);
+  // Its condition has ended the loop, not prevented it.
+  if (GetActionStatus() == bsSkipped && FIterations > 0) SetActionStatus(bsCompleted);
+  return next;
+}
+
+}  // namespace Lumra
