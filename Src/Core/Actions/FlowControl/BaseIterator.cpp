@@ -67,16 +67,16 @@ bool TKWBaseIterator::Execute() {
   if (FRestartPending) ResetChildrenAtRuntime(true);
   const bool hasValue =
       FInitialised
-          ? Try(&TKWBaseIterator::Advance, u"Error updating iterator status after iteration #" +
-                                               NumberToText(FCurrentIteration) + u" : ")
-          : Try(&TKWBaseIterator::Initialise, u"The iterator could not be initialised.");
+          ? Attempt(&TKWBaseIterator::Advance, u"Error updating iterator status after iteration #" +
+                                                   NumberToText(FCurrentIteration) + u" : ")
+          : Attempt(&TKWBaseIterator::Initialise, u"The iterator could not be initialised.");
   ShowProgress();
   if (!hasValue) return false;
   return !NoMoreIterations() ||
-         Try(&TKWBaseIterator::AfterLastIteration, u"Error cleaning up after iterator : ");
+         Attempt(&TKWBaseIterator::AfterLastIteration, u"Error cleaning up after iterator : ");
 }
 
-bool TKWBaseIterator::Try(void (TKWBaseIterator::*step)(), const String& failure) {
+bool TKWBaseIterator::Attempt(void (TKWBaseIterator::*step)(), const String& failure) {
   String message;
   try {
     (this->*step)();

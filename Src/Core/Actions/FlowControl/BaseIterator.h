@@ -63,7 +63,7 @@ class TKWBaseIterator : public TKWAction,
   };
 
   bool NoMoreIterations() const { return FExitLoop || IsPastEnd(); }
-  bool Try(void (TKWBaseIterator::*step)(), const String& failure);
+  bool Attempt(void (TKWBaseIterator::*step)(), const String& failure);
   void Initialise();
   void Advance();
   void TakeValue();

@@ -6,6 +6,8 @@
 #include "Core/Actions/FlowControl/ExitLoopAction.h"
 #include "Core/Actions/FlowControl/ForLoopAction.h"
 #include "Core/Actions/FlowControl/GroupAction.h"
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
+#include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
@@ -21,8 +23,10 @@ void FlowControl::RegisterTypes() {
   } types[] = {
       {ClassInfoOf<TCommentAction>(), u"HCOMMENT", u"Misc"},
       {ClassInfoOf<TGroupAction>(), u"HACTION_GROUP"},
+      {ClassInfoOf<TKWParallelGroupAction>(), u"PARALLELACTIONGROUP"},
       {ClassInfoOf<TWhileAction>(), u"HWHILE"},
       {ClassInfoOf<TExitLoopAction>(), u"HEXITLOOP"},
+      {ClassInfoOf<TRunActionListAction>(), u"RUNACTIONLIST"},
       {ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
       {ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
       {ClassInfoOf<TKWTryAction>(), u"TRYACTION"},

@@ -237,8 +237,8 @@ bool Matches(TKWIfOperator op, StringView left, const String& right) {
   }
 }
 
-String Shorten(const String& value) {
-  return value.size() > 33 ? value.substr(0, 30) + u"..." : value;
+String Shorten(String value) {
+  return value.size() > 33 ? value.replace(30, String::npos, u"...") : value;
 }
 
 /// The date when the text is one reference to a variable that holds one, and nothing else.

@@ -1,0 +1,180 @@
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+
+#include "Base/Format.h"
+#include "Core/Actions/Service.h"
+#include "Core/Interfaces/ActionContext.h"
+#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/IoC/IoC.h"
+#include "Core/Variables/TargetParamValues.h"
+
+namespace Lumra {
+
+void TRunActionListAction::Describe(TDescription<TRunActionListAction, TKWAction>& info) {
+  using T = TRunActionListAction;
+  info.SerializeName = u"action.target.execute";
+  info.SerializeAliases = {u"action.actionlist.run"};
+  info.Answers =
+      TActionFace{.Name = u"Run Target",
+                  .Keywords = u"Call",
+                  .QuickHelpFilename = u"RunActionList.html",
+                  .HelpTopicID = 1650,
+                  .PropertyAlias = {u"ActionListID=Target", u"Parameters=Target Parameters"},
+                  .PropertyHelp = {u"ActionListID=The name of the Target to run",
+                                   u"Parameters=Sets the Target parameters to specific values"}};
+  info.Published(u"ActionListID", &T::FActionListID);
+  info.Published(u"Parameters", &T::FParameters).IsStored = false;
+  info.Published(u"FailIfActionListEmpty", &T::FFailIfActionListEmpty).Default = false;
+  info.Published(u"ResetDependencyChain", &T::FResetDependencyChain).Default = false;
+  info.Method(u"SetActionListByName", &T::SetActionListByName, u"Name");
+}
+
+TRunActionListAction::TRunActionListAction() : FParamValues(New<TTargetParamValueList>()) {}
+
+void TRunActionListAction::GetChildren(const TSerializeChildProc& proc) {
+  TKWAction::GetChildren(proc);
+  if (FParamValues->GetCount() > 0) proc(Supports<ISerializable>(FParamValues));
+}
+
+void TRunActionListAction::AddChildObject(const Ref<ISerializable>& child) {
+  TKWAction::AddChildObject(child);
+  if (const auto values = Supports<ITargetParamValueList>(child)) FParamValues = values;
+}
+
+void TRunActionListAction::Loaded() {
+  TKWAction::Loaded();
+  if (FParameters->GetCount() == 0) return;
+  FParamValues->Clear();
+  for (int i = 0; i < FParameters->GetCount(); ++i) {
+    const String name = FParameters->GetName(i);
+    FParamValues->AddParamValue(name, FParameters->GetValue(name));
+  }
+  FParameters->Clear();
+}
+
+Ref<ITarget> TRunActionListAction::FindTarget() const {
+  const auto context = GetActionContext();
+  auto project = GetProject();
+  if (!project && context) project = context->GetProject();
+  return project ? project->GetActionLists()->GetListByTargetID(FActionListID) : nullptr;
+}
+
+String TRunActionListAction::GetFormattedDescription() const {
+  const auto target = FindTarget();
+  return Format(u"%s [ %s ]", InternalGetActionName(), target ? target->GetListName() : String());
+}
+
+void TRunActionListAction::SetActionListByName(const String& name) {
+  const auto target = GetProject()->GetActionLists()->GetListByName(name);
+  if (!target) {
+    const String message = u"Unable to find Target: " + name;
+    LogError(message);
+    throw Exception(message);
+  }
+  FActionListID = target->GetTargetID();
+  LogInfo(u"Set Target to: " + name);
+}
+
+std::vector<String> TRunActionListAction::GetDefinedVariables() const {
+  std::vector<String> names;
+  for (const auto& value : FParamValues->ToList()) names.push_back(value->GetVariableName());
+  return names;
+}
+
+void TRunActionListAction::DoInternalSearch(const TTest& test, const TReport& report) const {
+  for (const auto& value : FParamValues->ToList()) {
+    if (test(value->GetValue())) report(u"Parameter.Value", value->GetValue());
+  }
+}
+
+void TRunActionListAction::DoInternalReplace(StringView property, StringView oldText,
+                                             const String& newText, bool ignoreCase) {
+  if (!SameText(property, u"Parameter.Value")) return;
+  for (const auto& value : FParamValues->ToList()) {
+    const String text = value->GetValue();
+    if (ignoreCase ? SameText(text, oldText) : text == oldText) value->SetValue(newText);
+  }
+}
+
+void TRunActionListAction::RenameVariableReference(const TNameMap<String>& newNames) {
+  for (const auto& value : FParamValues->ToList()) {
+    const auto renamed = newNames.find(value->GetOutVariableName());
+    if (renamed != newNames.end()) value->SetOutVariableName(renamed->second);
+  }
+}
+
+bool TRunActionListAction::Execute() {
+  if (FActionListID.empty()) throw EFailAction(u"No Target selected");
+  const auto target = FindTarget();
+  if (!target) throw EFailAction(u"Target : " + FActionListID + u" not found in project!");
+  if (!target->GetRootAction()->GetFirstExcutableChildAction()) {
+    const StringView message = u"Target Has No Actions";
+    SendMessage(String(message),
+                FFailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
+    return !FFailIfActionListEmpty;
+  }
+
+  const auto context = GetActionContext();
+  const bool isAsync = context->GetIsAsync();
+  const auto runner = TCoreIoC::Resolve<ITargetRunnerFactory>()->CreateDependencyRunner(
+      {.Application = context->GetApplicationInstance(),
+       .Project = context->GetProject(),
+       .Stepper = context->GetStepper(),
+       .Target = target,
+       .Caller = this,
+       .Variables = GetVariableNameSpace(),
+       .ParamValues = FParamValues,
+       .DependencyChain =
+           FResetDependencyChain || isAsync ? nullptr : context->GetDependencyChain(),
+       .RunningList = context->GetRunningList(),
+       .CallDepth = context->GetCallDepth() + 1,
+       .IsAsync = isAsync,
+       .EnableBreakPoints = context->GetEnableBreakPoints() && !isAsync});
+  const struct TCall {
+    TCall(TRunActionListAction& action, const Ref<IStepperTarget>& runner) : Action(action) {
+      Action.SetRunner(runner);
+    }
+    ~TCall() { Action.SetRunner(nullptr); }
+    TRunActionListAction& Action;
+  } call(*this, runner);
+  // A stop that comes later finds the runner.
+  if (IsStopSignalled()) return false;
+  LogInfo(u"Running Target : " + target->GetListName());
+  try {
+    context->GetStepper()->ProcessCommands(runner);
+  } catch (const ETargetParameterException& error) {
+    throw EFailAction(u"Error running Target : " + error.GetMessage());
+  }
+  const auto state = runner->GetStepState();
+  if (!state->GetRunResult()) SetErrorsInfo(state->GetErrorMsgs(), state->GetErrorActionDesc());
+  // A stop is for the target that called to handle.
+  return state->GetBuildStopped() || state->GetRunResult();
+}
+
+Ref<IStepperTarget> TRunActionListAction::GetRunner() const {
+  const std::lock_guard lock(FRunnerLock);
+  return FRunner;
+}
+
+void TRunActionListAction::SetRunner(const Ref<IStepperTarget>& runner) {
+  const std::lock_guard lock(FRunnerLock);
+  FRunner = runner;
+}
+
+bool TRunActionListAction::GetCanTerminate() const {
+  const auto runner = GetRunner();
+  return runner ? runner->GetStepState()->CanTerminateAction() : TKWAction::GetCanTerminate();
+}
+
+void TRunActionListAction::StopSignalled() {
+  TKWAction::StopSignalled();
+  if (const auto runner = GetRunner()) runner->InteruptWithStop();
+}
+
+void TRunActionListAction::TerminateAction() {
+  TKWAction::TerminateAction();
+  if (const auto runner = GetRunner()) runner->InteruptWithTerminateAction();
+}
+
+}  // namespace Lumra

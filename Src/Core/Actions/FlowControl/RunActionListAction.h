@@ -1,0 +1,56 @@
+#pragma once
+
+#include "Base/StringList.h"
+#include "Core/Actions/Action.h"
+#include "Core/Interfaces/Stepping.h"
+#include "Core/Interfaces/TargetParameters.h"
+
+namespace Lumra {
+
+/// Calls another target of the project, with values for its parameters.
+class TRunActionListAction : public TKWAction,
+                             public virtual IActionSearchInternals,
+                             public virtual IActionRenameVariableReferences {
+ public:
+  static void Describe(TDescription<TRunActionListAction, TKWAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TRunActionListAction>(); }
+  TRunActionListAction();
+  TKWActionType GetActionType() const override { return TKWActionType::atRunActionListAction; }
+
+  void GetChildren(const TSerializeChildProc& proc) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
+  void Loaded() override;
+
+  /// Exception when there is none.
+  void SetActionListByName(const String& name);
+  const Ref<ITargetParamValueList>& GetTargetParamValueList() const { return FParamValues; }
+  std::vector<String> GetDefinedVariables() const override;
+  void DoInternalSearch(const TTest& test, const TReport& report) const override;
+  void DoInternalReplace(StringView property, StringView oldText, const String& newText,
+                         bool ignoreCase) override;
+  void RenameVariableReference(const TNameMap<String>& newNames) override;
+
+  bool GetCanTerminate() const override;
+  void StopSignalled() override;
+  void TerminateAction() override;
+
+ protected:
+  bool Execute() override;
+  String GetFormattedDescription() const override;
+
+ private:
+  Ref<ITarget> FindTarget() const;
+  Ref<IStepperTarget> GetRunner() const;
+  void SetRunner(const Ref<IStepperTarget>& runner);
+
+  String FActionListID;
+  bool FFailIfActionListEmpty = false, FResetDependencyChain = false;
+  Ref<ITargetParamValueList> FParamValues;
+  /// How old files hold the values: "Name=Value".
+  const Ref<TStringList> FParameters = New<TStringList>();
+
+  mutable std::mutex FRunnerLock;
+  Ref<IStepperTarget> FRunner;  // of the call that is under way
+};
+
+}  // namespace Lumra
