@@ -52,7 +52,7 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   }
   if (step.Type == atEndAction) return LeaveBlock(step);
   if (step.Type == atExitActionListAction && !step.Skip) return Leave(TExit{});
-  if (step.Type == atExitLoop && !step.Skip) return ExitLoop(action);
+  if (step.Type == atExitLoop && step.ExecutedOK) return ExitLoop(action);
   const auto next = GetNextAction(step);
   return next || FBlocks.empty() ? next : LeaveBlock(step);
 }
