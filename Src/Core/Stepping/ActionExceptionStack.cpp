@@ -1,18 +1,11 @@
 #include "Core/Stepping/ActionExceptionStack.h"
 
+#include "Core/Actions/Action.h"
 #include "Core/Interfaces/FlowControl.h"
 
 namespace Lumra {
 
 using enum TKWActionType;
-
-static Ref<IKWAction> FindNextMember(const IKWAction& member) {
-  auto next = member.GetNextSibling();
-  while (next && (!next->GetEnabled() || next->GetActionType() == atCommentAction)) {
-    next = next->GetNextSibling();
-  }
-  return next;
-}
 
 TKWExceptionFrame::TKWExceptionFrame(const Ref<IKWAction>& tryAction) : FTryAction(tryAction) {
   auto next = FindNextMember(*tryAction);

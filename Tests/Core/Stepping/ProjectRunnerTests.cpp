@@ -22,8 +22,8 @@ TEST_F(ProjectRunner, TellsOfEachStep) {
   Run();
   std::vector<uint32_t> ids;
   for (const auto& record : LastRecords) ids.push_back(record->MsgID);
-  EXPECT_THAT(ids, ElementsAre(0x1401, 0x1405, 0x1414, 0x141E, 0x1423, 0x1423, 0x141F, 0x142A,
-                               0x1415, 0x1402));
+  EXPECT_THAT(ids, ElementsAre(0x1401, 0x1405, 0x1414, 0x141E, 0x1423, 0x1424, 0x1423, 0x141F,
+                               0x142A, 0x1415, 0x1402));
   EXPECT_EQ(Find<TCoreBuildSetLogTitleMessage>(LastRecords)->LogTitle, u"Demo.kwp8");
   EXPECT_EQ(Find<TCoreActionListStartMessage>(LastRecords)->ActionListInstance, 1);
   const auto end = Find<TCoreBuildEndMessage>(LastRecords);

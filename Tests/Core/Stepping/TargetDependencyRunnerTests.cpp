@@ -106,10 +106,10 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
   variables->SetVariableValue(u"Name", u"world");
   variables->AddVariable({.Name = u"Secret", .Type = TVariableType::btPassword});
 
-  Call->ParamValues->AddParamValue(u"Count", u" 7 ");
-  Call->ParamValues->AddParamValue(u"IsOn", u"");
-  Call->ParamValues->AddParamValue(u"Text", u"hello%Name%@@-^-@@!");
-  const auto text = Call->ParamValues->GetParameterValueItem(2);
+  Call->GetTargetParamValueList()->AddParamValue(u"Count", u" 7 ");
+  Call->GetTargetParamValueList()->AddParamValue(u"IsOn", u"");
+  Call->GetTargetParamValueList()->AddParamValue(u"Text", u"hello%Name%@@-^-@@!");
+  const auto text = Call->GetTargetParamValueList()->GetParameterValueItem(2);
   text->SetOutVariableName(u"Name");
   EXPECT_THAT(RunMain(),
               ElementsAre(u"I Parameter: [Count] = [7]", u"I Parameter: [IsOn] = [False]",
@@ -126,7 +126,7 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
             u"[TargetParameters] namespace.");
   EXPECT_FALSE(Runner->GetRunResult());
 
-  Call->ParamValues->GetParameterValueItem(0)->SetValue(u"many");
+  Call->GetTargetParamValueList()->GetParameterValueItem(0)->SetValue(u"many");
   const auto log = RunMain();
   ASSERT_EQ(log.size(), 2u);
   EXPECT_TRUE(log[0].starts_with(u"E Error : Setting Parameter [Count] - ["));

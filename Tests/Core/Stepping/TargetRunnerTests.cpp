@@ -119,7 +119,7 @@ TEST_F(TargetRunner, FailsWhereNothingCatches) {
   EXPECT_FALSE(message->BuildResult);
   EXPECT_FALSE(message->BuildStopped);
   EXPECT_EQ(message->ErrorActionID, failing->GetObjectID());
-  EXPECT_EQ(end->Errors, u"x");
+  EXPECT_EQ(end->GetErrors(), u"x");
   EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"x");
   EXPECT_FALSE(Runner->GetRunResult());
 
@@ -234,7 +234,7 @@ TEST_F(TargetRunner, RefusesCallsThatAreTooDeep) {
     const auto records = Records->Take();
     const auto message = Find<TCoreTargetStatusMessage>(records);
     EXPECT_EQ(runner->GetStepState()->GetRunResult(), depth == 100);
-    EXPECT_EQ(records.size(), depth == 100 ? 7u : 3u);
+    EXPECT_EQ(records.size(), depth == 100 ? 8u : 3u);
     EXPECT_EQ(message != nullptr, depth == 101);
     if (!message) continue;
     EXPECT_EQ(message->MessageText, u"Error: Call stack limit has been reached!");

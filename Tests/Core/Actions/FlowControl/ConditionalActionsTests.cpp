@@ -19,9 +19,9 @@ class IfThen : public FlowControlActions {
     ifThen->GetLHSValues().SetText(left);
     ifThen->GetRHSValues().SetText(right);
     ifThen->SetOperators(0, op);
-    Succeeded = Walk();
+    const auto log = Run();
     Result = ifThen->TestResult();
-    return Context->GetLog().at(3).substr(String(u"Information:      ").size());
+    return log.at(3).substr(String(u"I      ").size());
   }
 
   bool Result = false;
@@ -35,17 +35,17 @@ TEST_F(IfThen, ChoosesBetweenChildrenAndElse) {
            u"end";
   };
   EXPECT_THAT(LogOf(actions(u"9")),
-              ElementsAre(u"Information: Expression:", u"Information:      If ( 10 < 9 ) ",
-                          u"Information: Expanded Values:",
-                          u"Information:      10 < 9  [integer comparison evaluates false]",
-                          u"title If [10] < [9]  [ False ]",
-                          u"Success: Expression evaluated False - child actions will be skipped",
-                          u"Success: Run Stopped"));
-  EXPECT_TRUE(Succeeded);
+              ElementsAre(u"I Expression:", u"I      If ( 10 < 9 ) ", u"I Expanded Values:",
+                          u"I      10 < 9  [integer comparison evaluates false]",
+                          u"S Expression evaluated False - child actions will be skipped",
+                          u"S Run Stopped"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(Find<TCoreActionSetLogTitleMessage>(LastRecords)->LogTitle,
+            u"If [10] < [9]  [ False ]");
   const auto log = LogOf(actions(u"9x"));
-  EXPECT_EQ(log.at(3), u"Information:      10 < 9x  [string comparison evaluates true]");
-  EXPECT_EQ(log.at(5), u"Success: Expression evaluated True - child actions will be run");
-  EXPECT_EQ(log.back(), u"Error: never");
+  EXPECT_EQ(log.at(3), u"I      10 < 9x  [string comparison evaluates true]");
+  EXPECT_EQ(log.at(4), u"S Expression evaluated True - child actions will be run");
+  EXPECT_EQ(log.back(), u"E never");
 }
 
 TEST_F(IfThen, ComparesByWhatBothValuesAre) {
@@ -80,9 +80,9 @@ TEST_F(IfThen, ComparesByWhatBothValuesAre) {
   }
   EXPECT_EQ(TKWIfThenAction::GetOperatorFromString(u" does not match RegExp"), coNotRegExpMatch);
   Compare(u"a", coRegExpMatch, u"(");
-  EXPECT_FALSE(Succeeded);
-  EXPECT_TRUE(Context->GetLog().back().starts_with(
-      u"Error: Error : Could not evaluate expression \"(\" : "));
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_TRUE(
+      TextsOf(LastRecords).back().starts_with(u"E Error : Could not evaluate expression \"(\" : "));
 }
 
 TEST_F(IfThen, KnowsDatesAndKeepsSecrets) {
@@ -106,40 +106,38 @@ TEST_F(IfThen, CombinesItsTerms) {
   };
   EXPECT_TRUE(evaluate(u"jwOr"));
   EXPECT_EQ(At(u"0")->GetDescription(), u"If [1] = [9]  or  [2] = [2]");
-  EXPECT_THAT(Context->GetLog(), Contains(u"Information:      If ( 1 = 9 ) or ( 2 = 2 ) "));
-  const size_t both = Context->GetLog().size();
+  EXPECT_THAT(TextsOf(LastRecords), Contains(u"I      If ( 1 = 9 ) or ( 2 = 2 ) "));
+  const size_t both = TextsOf(LastRecords).size();
   EXPECT_FALSE(evaluate(u"jwAnd"));
-  EXPECT_EQ(Context->GetLog().size(), both - 1);
+  EXPECT_EQ(TextsOf(LastRecords).size(), both - 1);
 
   Load(u"action.ifthen; begin; end");
   Supports<TKWIfThenAction>(At(u"0"))->DeleteTerm(0);
-  EXPECT_FALSE(Walk());
-  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: Error : No terms specified for evaluation."));
+  EXPECT_THAT(Run(), ElementsAre(u"E Error : No terms specified for evaluation."));
 }
 
 TEST_F(IfThen, ElseNeedsADecision) {
   const String missing =
-      u"Error: Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action "
+      u"E Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action "
       u"must be a Switch Action!";
   EXPECT_THAT(LogOf(u"action.else; begin; end"), ElementsAre(missing));
-  EXPECT_FALSE(Succeeded);
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_EQ(LogOf(u"action.ifthen; begin; enabled = false; end; action.else; begin; end").back(),
             missing);
   EXPECT_TRUE(At(u"1")->GetIsErrorFatal());
 }
 
 TEST_F(FlowControlActions, IfPrevActionFailedLooksAtTheActionBefore) {
-  Load(u"action.delay; begin; delay = 0; end; action.if.prevfailed; begin; " + String(Raise) +
-       u"end");
-  EXPECT_TRUE(Walk());
-  EXPECT_EQ(Context->GetLog().back(),
-            u"Success: Previous action succeeded, child actions will not be run");
-  At(u"0")->SetActionStatus(TKWActionStatus::bsErrorIgnored);
-  At(u"1")->StartAction(Context);
-  EXPECT_TRUE(At(u"1")->DoExecute());
-  EXPECT_EQ(At(u"1")->GetNextAction(Context, *At(u"1")), At(u"1.0"));
+  const String rest = u"action.comment; begin; end; action.if.prevfailed; begin; " +
+                      String(StopWell) + u"end; action.actionlist.exit; begin; end";
+  EXPECT_THAT(LogOf(u"action.loop.exit; begin; ignorefailure = true; end; " + rest),
+              ElementsAre(testing::_, u"S Previous action failed, child actions will be run",
+                          u"S Run Stopped"));
+  EXPECT_THAT(LogOf(u"action.group; begin; end; " + rest),
+              ElementsAre(u"S Previous action succeeded, child actions will not be run",
+                          u"S Current Target exited"));
   EXPECT_THAT(LogOf(u"action.if.prevfailed; begin; end"),
-              ElementsAre(u"Error: Error : Action has no Previous Sibling!"));
+              ElementsAre(u"E Error : Action has no Previous Sibling!"));
 }
 
 TEST_F(FlowControlActions, SwitchRunsTheFirstCaseThatMatches) {
@@ -148,37 +146,34 @@ TEST_F(FlowControlActions, SwitchRunsTheFirstCaseThatMatches) {
       u"end; action.case; begin; casevalue = release; action.delay; begin; delay = 0; end; end; "
       u"action.case; begin; casevalue = RELEASE; " +
       String(Raise) + u"end; action.else; begin; " + String(StopWell) + u"end; end; ";
-  EXPECT_THAT(
-      LogOf(u"action.switch; begin; switchvalue = Release; " + cases +
-            u"action.actionlist.exit; begin; end"),
-      ElementsAre(u"Information: Switch value: Release", u"Information: Case [debug] doesn't match",
-                  u"Success: Case [release] matches", u"Information: Delay 0ms",
-                  u"progress Delaying...0", u"Success: Delay expired, continuing run",
-                  u"Success: Current Target exited"));
-  EXPECT_EQ(LogOf(u"action.switch; begin; switchvalue = other; " + cases).back(),
-            u"Success: Run Stopped");
-  EXPECT_TRUE(Succeeded);
+  EXPECT_THAT(LogOf(u"action.switch; begin; switchvalue = Release; " + cases +
+                    u"action.actionlist.exit; begin; end"),
+              ElementsAre(u"I Switch value: Release", u"I Case [debug] doesn't match",
+                          u"S Case [release] matches", u"I Delay 0ms",
+                          u"S Delay expired, continuing run", u"S Current Target exited"));
+  EXPECT_EQ(LogOf(u"action.switch; begin; switchvalue = other; " + cases).back(), u"S Run Stopped");
+  EXPECT_TRUE(Runner->GetRunResult());
   EXPECT_EQ(LogOf(u"action.switch; begin; switchvalue = Release; action.case; begin; casevalue = "
                   u"^rel; useregex = true; end; end")
                 .back(),
-            u"Success: Case [^rel] matches");
+            u"S Case [^rel] matches");
 }
 
 TEST_F(FlowControlActions, SwitchRefusesWhatMakesNoSense) {
   const struct {
     StringView Actions, Error;
   } cases[] = {
-      {u"action.switch; begin; end", u"Error: SwitchValue is empty"},
+      {u"action.switch; begin; end", u"E SwitchValue is empty"},
       {u"action.switch; begin; allowblankvalue = true; action.ifthen; begin; end; end",
-       u"Error: Only Case or Else Actions may be child actions of the Switch Action"},
+       u"E Only Case or Else Actions may be child actions of the Switch Action"},
       {u"action.switch; begin; switchvalue = a; action.else; begin; end; action.comment; begin; "
        u"end; end",
-       u"Error: Error : Else must be the last child of Switch!"},
-      {u"action.case; begin; end", u"Error: Error : Parent Action not Switch Action!"},
+       u"E Error : Else must be the last child of Switch!"},
+      {u"action.case; begin; end", u"E Error : Parent Action not Switch Action!"},
   };
   for (const auto& [actions, error] : cases) {
     EXPECT_EQ(LogOf(actions).back(), error);
-    EXPECT_FALSE(Succeeded);
+    EXPECT_FALSE(Runner->GetRunResult());
   }
 }
 

@@ -1,3 +1,4 @@
+#include "Core/Interfaces/FlowControl.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -6,14 +7,17 @@ namespace {
 using testing::ElementsAre;
 
 TEST_F(FlowControlActions, GroupHasVariablesOfItsOwn) {
-  Defined = {{u"WHO", TVariableType::btString, u"a"}, {u"X", TVariableType::btString, u"project"}};
+  Defined = {{u"WHO", TVariableType::btString}, {u"X", TVariableType::btString, u"project"}};
   const StringView tell = u"action.switch; begin; switchvalue = %WHO%-%X%; end; ";
-  EXPECT_THAT(
-      LogOf(u"action.group; begin; variable; begin; name = X; defaultvalue = local; end; "
-            u"action.group; begin; " +
-            String(tell) + u"end; end; " + String(tell)),
-      ElementsAre(u"Information: Switch value: a-local", u"Information: Switch value: a-project"));
-  const auto group = At(u"0");
+  const String fail =
+      u"action.try; begin; action.raise; begin; exceptionmessage = a; end; end; "
+      u"action.catch; begin; errorsvariablename = WHO; end; action.end; begin; end; ";
+  EXPECT_THAT(LogOf(fail +
+                    u"action.group; begin; variable; begin; name = X; defaultvalue = local; end; "
+                    u"action.group; begin; " +
+                    String(tell) + u"end; end; " + String(tell)),
+              ElementsAre(u"E a", u"I Switch value: a-local", u"I Switch value: a-project"));
+  const auto group = At(u"3");
   EXPECT_THAT(group->GetDefinedVariables(), ElementsAre(u"X"));
   EXPECT_EQ(group->CloneAction(true, nullptr, true)->GetVariableDefaultValue(u"X"), u"local");
 
@@ -29,6 +33,111 @@ TEST_F(FlowControlActions, GroupHasVariablesOfItsOwn) {
 
   group->SetParent(nullptr);
   EXPECT_FALSE(group->IsVariableDefined(u"WHO"));
+}
+
+class AsyncGroup : public FlowControlActions {};
+
+TEST_F(AsyncGroup, RunsItsChildrenAtTheSameTime) {
+  const String child =
+      u"action.forloop; begin; fromvalue = 1; tovalue = 2; action.delay; begin; "
+      u"delay = 50; end; end; ";
+  Load(u"action.group.parallel; begin; " + child + child + child + child + child + child +
+       u"end; action.switch; begin; switchvalue = behind; end");
+  const auto start = std::chrono::steady_clock::now();
+  const auto log = Run();
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(500));
+  EXPECT_EQ(log.front(), u"I Running child actions asynchronously");
+  EXPECT_EQ(std::ranges::count(log, u"S Delay expired, continuing run"), 12);
+  EXPECT_EQ(log.back(), u"I Switch value: behind");
+  EXPECT_EQ(At(u"0.5")->GetParent(), At(u"0"));
+}
+
+TEST_F(AsyncGroup, LimitsItsThreads) {
+  String children;
+  for (int i = 0; i < 5; ++i) children += u"action.delay; begin; delay = 20; end; ";
+  const auto log = LogOf(u"action.group.parallel; begin; limitthreads = true; maxthreads = 1; " +
+                         children + u"action.comment; begin; end; end");
+  EXPECT_EQ(log.at(1), u"I Thread Limit: 2");
+  int running = 0, most = 0;
+  for (const String& line : log) {
+    if (line == u"I Delay 20ms") most = std::max(most, ++running);
+    if (line == u"S Delay expired, continuing run") --running;
+  }
+  EXPECT_EQ(most, 2);
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
+TEST_F(AsyncGroup, GathersWhatFailed) {
+  LogOf(
+      u"action.group.parallel; begin; action.raise; begin; exceptionmessage = a; end; "
+      u"action.delay; "
+      u"begin; delay = 0; end; action.raise; begin; exceptionmessage = b; end; end");
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(At(u"0")->GetErrors(), u"a\r\n\r\nb");
+  EXPECT_EQ(At(u"0")->GetErrorActionDescription(),
+            u"Raise Exception [a]\r\n\n\nRaise Exception [b]");
+}
+
+TEST_F(AsyncGroup, RefusesWhatNeedsItsSiblings) {
+  EXPECT_THAT(LogOf(u"action.group.parallel; begin; action.try; begin; enabled = false; end; "
+                    u"action.else; begin; end; end"),
+              ElementsAre(u"E Action : Try - cannot be an immediate child of an async group!",
+                          u"E Action : Else - cannot be an immediate child of an async group!"));
+  EXPECT_FALSE(Runner->GetRunResult());
+}
+
+TEST_F(AsyncGroup, RunsInOrderWhenToldTo) {
+  const auto log = LogOf(
+      u"action.group.parallel; begin; disableasync = true; action.switch; "
+      u"begin; switchvalue = 1; end; action.switch; begin; switchvalue = 2; "
+      u"end; end");
+  EXPECT_THAT(log, ElementsAre(u"I Async disabled - running child actions sequentially",
+                               u"I Switch value: 1", u"I Switch value: 2"));
+  EXPECT_EQ(At(u"0")->GetDescription(), u"ASync Action Group [Async Disabled]");
+}
+
+TEST_F(AsyncGroup, LetsTheUserStepIntoIt) {
+  Load(u"action.group.parallel; begin; action.group; begin; end; end");
+  const auto stepTo = [&](StringView path) {
+    Runner->StepInto();
+    PumpUntil([&] {
+      return Runner->GetState().IsWaiting &&
+             At(path)->GetActionStatus() == TKWActionStatus::bsBreak;
+    });
+  };
+  stepTo(u"0");
+  stepTo(u"0.0");
+  Runner->Run();
+  PumpUntilCompleted();
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
+TEST_F(AsyncGroup, EndsWithTheRun) {
+  for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
+    Load(
+        u"action.group.parallel; begin; limitthreads = true; action.delay; begin; delay = "
+        u"3600000; end; action.group; begin; action.delay; begin; delay = 3600000; end; end; "
+        u"action.raise; begin; exceptionmessage = never; end; end");
+    Records->Take();
+    Runner->Run();
+    PumpUntil([&] {
+      return At(u"0.0")->GetActionStatus() == TKWActionStatus::bsRunning &&
+             At(u"0.1.0")->GetActionStatus() == TKWActionStatus::bsRunning;
+    });
+    ((*Runner).*end)();
+    PumpUntilCompleted();
+    EXPECT_FALSE(Runner->GetRunResult());
+    EXPECT_THAT(TextsOf(Records->Take()), testing::Not(testing::Contains(u"E never")));
+  }
+}
+
+TEST_F(AsyncGroup, TellsWhenABranchStopsTheRun) {
+  LogOf(
+      u"action.group.parallel; begin; action.build.stop; begin; end; end; action.raise; begin; "
+      u"end");
+  EXPECT_TRUE(Supports<IKWAsyncGroupAction>(At(u"0"))->GetBuildStopped());
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_TRUE(GetBuildStopped());
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 /// Of lines such as "Looping with I set to 3".
 std::vector<String> ValuesIn(const std::vector<String>& log) {
   std::vector<String> values;
-  const StringView start = u"Success: Looping with ";
+  const StringView start = u"S Looping with ";
   for (const String& line : log) {
     if (line.starts_with(start)) values.push_back(line.substr(line.rfind(u' ') + 1));
   }
@@ -33,12 +33,8 @@ class Loops : public FlowControlActions {
 TEST_F(Loops, ForCounts) {
   EXPECT_THAT(ValuesOf(u"kwvariable = I; fromvalue = 1; tovalue = 5; stepvalue = 2; "),
               ElementsAre(u"1", u"3", u"5"));
-  EXPECT_THAT(Context->GetLog(),
-              ElementsAre(u"Success: Looping with I set to 1",
-                          u"title For [ I ] = [ 1 ] To [ 5 ] Step [ 2 ]  [ I = 1 ]",
-                          u"Information: Variable I set to 1", testing::_, testing::_, testing::_,
-                          testing::_, testing::_, u"Information: Variable I set to 5",
-                          u"Success: No more items found - iteration ended"));
+  EXPECT_EQ(TextsOf(LastRecords).at(1), u"I Variable I set to 1");
+  EXPECT_EQ(TextsOf(LastRecords).back(), u"S No more items found - iteration ended");
   EXPECT_EQ(At(u"0")->GetStatusText(), u"Completed x 3");
   EXPECT_THAT(ValuesOf(u"fromvalue = 3; tovalue = 1; stepvalue = -1; "),
               ElementsAre(u"3", u"2", u"1"));
@@ -56,20 +52,20 @@ TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
     StringView Settings, Error;
   } cases[] = {
       {u"fromvalue = 1; failifnoiterations = true; ",
-       u"Error: Failing because there are no iterations to perform."},
-      {u"kwvariable = NONE; ", u"Error: Iterator variable NONE has not been defined."},
-      {u"usestepvariable = true; stepvariable = NONE; ", u"Error: Variable not defined : NONE"},
+       u"E Failing because there are no iterations to perform."},
+      {u"kwvariable = NONE; ", u"E Iterator variable NONE has not been defined."},
+      {u"usestepvariable = true; stepvariable = NONE; ", u"E Variable not defined : NONE"},
   };
   for (const auto& [settings, error] : cases) {
     ValuesOf(settings);
-    EXPECT_FALSE(Succeeded);
-    EXPECT_EQ(Context->GetLog().back(), error);
+    EXPECT_FALSE(Runner->GetRunResult());
+    EXPECT_EQ(TextsOf(LastRecords).back(), error);
   }
   // A second attempt is no way around it.
   ValuesOf(u"kwvariable = NONE; maxretryattempts = 1; retrypauseinterval = 1; ");
-  EXPECT_FALSE(Succeeded);
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_TRUE(ValuesOf(u"fromvalue = 1; ").empty());
-  EXPECT_TRUE(Succeeded);
+  EXPECT_TRUE(Runner->GetRunResult());
 }
 
 TEST_F(Loops, InnerLoopBeginsAfresh) {
@@ -83,54 +79,55 @@ TEST_F(Loops, InnerLoopBeginsAfresh) {
 TEST_F(Loops, ScriptsFollowTheIteration) {
   Load(u"action.forloop; begin; kwvariable = I; fromvalue = 1; tovalue = 9; end");
   const auto loop = At(u"0");
-  for (const char16_t* name :
-       {u"OnAfterInitialisation", u"OnBeforeEachIteration", u"OnAfterEachIteration"}) {
-    loop->GetScriptByName(name)->SetScript(u"…");
-  }
-  std::vector<String> calls;
-  Context->OnScript = [&](IKWAction& action, StringView name) {
-    const auto value = action.GetScriptByName(name)->GetParams()->GetParam(1)->GetValue();
-    calls.push_back(String(name) + u" " + value.AsText());
-    if (name == u"OnAfterEachIteration") action.SetVariable(u"I", 8);
-    return calls.back() != u"OnBeforeEachIteration 2";
+  const auto set = [&](StringView name, const String& script) {
+    loop->GetScriptByName(name)->SetScript(script);
   };
-  EXPECT_FALSE(Walk());
-  EXPECT_THAT(calls, ElementsAre(u"OnAfterInitialisation 9", u"OnBeforeEachIteration 1",
-                                 u"OnAfterEachIteration 1", u"OnBeforeEachIteration 2"));
-  EXPECT_THAT(ValuesIn(Context->GetLog()), ElementsAre(u"1", u"9"));
-  EXPECT_THAT(Context->GetLog(), Contains(u"Error: Iterator stopped after 2 iterations"));
-  EXPECT_EQ(Context->GetLog().back(), u"Error: Script error : ");
+  set(u"OnFirstRun", u"LOG = 'first'");
+  set(u"OnAfterInitialisation", u"LOG = LOG + ' of ' + IterationCount");
+  set(u"OnBeforeEachIteration", u"LOG = LOG + ' before ' + Iteration");
+  set(u"OnAfterEachIteration", u"LOG = LOG + ' after ' + Iteration; if (Iteration == 1) I = 8");
+  EXPECT_THAT(ValuesIn(Run()), ElementsAre(u"1", u"9"));
+  EXPECT_EQ(GetValue(u"LOG"), u"first of 9 before 1 after 1 before 2 after 2");
+
+  set(u"OnBeforeEachIteration", u"throw 'no'");
+  const auto log = Run();
+  EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_THAT(log, Contains(u"E Iterator stopped after 1 iterations"));
+  EXPECT_EQ(log.back(), u"E Script error : ");
 }
 
 TEST_F(Loops, OriginalsShowThePassesOfTheirCopies) {
   Load(u"action.forloop; begin; fromvalue = 1; tovalue = 3; end");
-  const auto original = At(u"0");
-  const auto copy = original->CloneAction(true, nullptr, true);
-  copy->Inject(original);
-  copy->StartAction(Context);
-  EXPECT_TRUE(copy->DoExecute());
-  EXPECT_EQ(original->GetStatusText(), u"Iteration 1 of 3");
+  const auto copy = At(u"0")->CloneAction(true, nullptr, true);
+  copy->Inject(At(u"0"));
+  EXPECT_TRUE(RunAlone(*copy));
+  EXPECT_EQ(At(u"0")->GetStatusText(), u"Iteration 1 of 3");
 }
 
-TEST_F(Loops, WhileRepeatsUntilItIsLeft) {
+TEST_F(Loops, WhileRepeatsAsItsConditionSays) {
   Load(
-      u"action.while; begin; action.group; begin; action.switch; begin; switchvalue = x; end; "
-      u"action.loop.exit; begin; end; end; end; action.switch; begin; "
-      u"switchvalue = behind; end");
-  int passes = 0;
-  BeforeStep = [&](const IKWAction& action) {
-    if (&action == At(u"0").Get()) At(u"0.0.1")->SetEnabled(++passes == 3);
-  };
-  EXPECT_TRUE(Walk());
-  EXPECT_EQ(passes, 3);
-  EXPECT_EQ(Context->GetLog().back(), u"Information: Switch value: behind");
-  At(u"0")->SetActionStatus(TKWActionStatus::bsSkipped);  // by its condition
-  EXPECT_EQ(At(u"0")->GetNextAction(Context, *At(u"0")), At(u"1"));
+      u"action.while; begin; action.group; begin; end; end; action.switch; begin; switchvalue = "
+      u"%I%; end");
+  At(u"0")->GetCondition()->SetScript(u"I < 3");
+  At(u"0.0")->GetScriptByName(u"BeforeAction")->SetScript(u"I = I + 1");
+  EXPECT_EQ(Run().back(), u"I Switch value: 3");
   EXPECT_EQ(At(u"0")->GetStatusText(), u"3 Iterations");
+  EXPECT_EQ(At(u"0")->GetDescription(), u"While Loop [ I < 3 ]");
+  At(u"0")->GetCondition()->SetScript(u"false");
+  Runner->GetProjectTask()->Reset();
+  Run();
+  EXPECT_EQ(At(u"0")->GetStatusText(), u"Skipped");
+}
 
-  BeforeStep = {};
+TEST_F(Loops, ExitLoopGoesOnBehindTheInnermost) {
+  const String loops =
+      u"action.forloop; begin; fromvalue = 1; tovalue = 2; action.while; begin; action.try; begin; "
+      u"action.loop.exit; begin; end; end; action.finally; begin; end; action.end; begin; end; "
+      u"action.raise; begin; end; end; end; ";
+  EXPECT_THAT(ValuesIn(LogOf(loops)), ElementsAre(u"1", u"2"));
+  EXPECT_TRUE(Runner->GetRunResult());
   EXPECT_THAT(LogOf(u"action.loop.exit; begin; end"),
-              ElementsAre(u"Error: No loop found.. the Exit Loop action must be inside a loop or "
+              ElementsAre(u"E No loop found.. the Exit Loop action must be inside a loop or "
                           u"iterator."));
 }
 

@@ -1,99 +1,67 @@
 #pragma once
 
-#include <gmock/gmock.h>
-
-#include "Core/Actions/ActionScript.h"
 #include "Core/Actions/FlowControl/FlowControl.h"
-#include "Core/Actions/Root.h"
-#include "Core/Serialization/Registry.h"
-#include "Core/TextFormat/Reader.h"
+#include "Core/Scripting/Scripting.h"
 #include "Core/VariableSense/ExpressionExpander.h"
-#include "Core/Variables/Namespace.h"
-#include "Core/Variables/Variable.h"
 #include "Tests/Core/Actions/FakeContext.h"
-#include "Tests/Core/Interfaces/Fakes.h"
+#include "Tests/Core/Project/Shared.h"
+#include "Tests/Core/Stepping/Host.h"
 
 namespace Lumra {
 
-/// Holds one tree of actions, and variables.
-class TActionsProject : public TFakeProjectOn<TSerializableObject> {
- public:
-  static void Describe(TDescription<TActionsProject, TSerializableObject>& info) {
-    info.SerializeName = u"project";
-  }
-  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TActionsProject>(); }
-  TActionsProject() { Variables = New<TVariableNamespace>(); }
-
-  void GetChildren(const TSerializeChildProc& proc) override { proc(Root); }
-  void AddChildObject(const Ref<ISerializable>& child) override {
-    if (const auto root = Supports<IRootAction>(child)) Root = root;
-  }
-
-  Ref<IRootAction> Root;
-};
-
-/// Runs actions that are written as in files, "; " in place of line breaks. The walk through them
-/// knows neither conditions nor try blocks.
-class FlowControlActions : public testing::Test {
+/// Runs actions that are written as in files, with "; " in place of line breaks.
+class FlowControlActions : public TRunHost {
  protected:
-  static void SetUpTestSuite() {
-    static const bool isDone =
-        (Serialization::RegisterTypes(), Actions::RegisterTypes(), FlowControl::RegisterTypes(),
-         TSerializationRegistry::RegisterClasses<TActionsProject, TBuildScript, TVariable>(),
-         VariableSense::RegisterTypes(), true);
+  FlowControlActions() {
+    static const bool isDone = (RegisterProjects(), VariableSense::RegisterTypes(),
+                                Scripting::RegisterTypes(), FlowControl::RegisterTypes(), true);
     static_cast<void>(isDone);
   }
 
-  void Load(StringView actions) {
-    Context = New<TFakeContext>();
-    String text = u"project; begin; rootaction; begin; " + String(actions) + u"; end; end";
-    for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;)
-      text.replace(at, 2, LineBreak);
-    TMemoryStream stream(TEncoding::UTF16LE.Encode(u"\xFEFF" + text));
-    Project = Supports<TActionsProject>(TDSLProjectReader::LoadFromStream(stream));
+  /// Those of the Default target, and whatever follows that.
+  void Load(StringView actions, StringView others = u"") {
+    String text =
+        u"project; begin; target; begin; name = Default; targetid = T1; rootaction; "
+        u"begin; " +
+        String(actions) + u"; end; end; " + String(others) + u"end";
+    for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;) text.replace(at, 2, u"\n");
+    SetProject(LoadProject(text));
     for (const auto& [name, type, value] : Defined) {
-      Project->Variables->AddVariable({.Name = name, .Type = type, .DefaultValue = value});
-      Project->Variables->SetVariableValue(name, value);
+      Project->GetVariables()->AddVariable({.Name = name, .Type = type, .DefaultValue = value});
     }
   }
-  /// Whether the target would end well.
-  bool Walk() {
-    auto action = Project->Root->GetFirstExcutableChildAction();
-    while (action) {
-      if (BeforeStep) BeforeStep(*action);
-      action->ResetLocalVariables();
-      action->StartAction(Context);
-      const bool result = action->DoExecute() || action->GetIgnoreFailure();
-      action->EndAction(result);
-      if (!result) return false;
-      action = action->GetNextAction(Context, *action);
-    }
-    return true;
-  }
-  std::vector<String> LogOf(StringView actions) {
-    Load(actions);
-    Succeeded = Walk();
-    return Context->GetLog();
+  std::vector<String> LogOf(StringView actions, StringView others = u"") {
+    Load(actions, others);
+    return Run();
   }
   /// "0", or "1.0" for the first child of the second.
   Ref<IKWAction> At(StringView path) const {
-    Ref<IKWAction> action = Project->Root;
+    Ref<IKWAction> action = Default->GetRootAction();
     for (const char16_t c : path) {
       if (IsDigit(c)) action = action->GetChildAction(c - u'0');
     }
     return action;
   }
+  String GetValue(StringView variable) const {
+    return Project->GetVariables()->GetVariableValue(variable).AsText();
+  }
+  bool GetBuildStopped() const { return Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped; }
+  /// An action alone, whose whole report is then in the log of the context.
+  bool RunAlone(IKWAction& action) {
+    Context = New<TFakeContext>();
+    action.StartAction(Context);
+    const bool result = action.DoExecute();
+    action.EndAction(result);
+    return result;
+  }
 
   struct TDefined {
     String Name;
     TVariableType Type;
-    String Value;
+    String Value = {};
   };
   std::vector<TDefined> Defined;
-  std::function<void(IKWAction& action)> BeforeStep;
-  Ref<TActionsProject> Project;
   Ref<TFakeContext> Context;
-  bool Succeeded = false;
 };
 
 }  // namespace Lumra

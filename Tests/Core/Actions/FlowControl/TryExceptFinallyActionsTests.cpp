@@ -1,4 +1,3 @@
-#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/ValidateErrorList.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
@@ -38,78 +37,76 @@ TEST_F(TryBlock, HasItsPartsInOrder) {
     const auto member = At(path);
     const auto errors = New<TKWActionValidateErrorList>();
     EXPECT_EQ(member->InternalValidate(nullptr, *errors, false), error.empty());
-    member->StartAction(Context);
-    EXPECT_EQ(member->DoExecute(), error.empty());
+    EXPECT_EQ(RunAlone(*member), error.empty());
     if (error.empty()) continue;
     EXPECT_THAT(errors->GetValidationErrors(0)->GetErrors(),
                 ElementsAre(u"Project Structure=" + String(error)));
     EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: " + String(error)));
-    EXPECT_TRUE(member->GetIsErrorFatal());
   }
+  // No block handles a mistake in another.
+  EXPECT_THAT(LogOf(u"action.try; begin; action.end; begin; end; end; action.catch; begin; end; "
+                    u"action.end; begin; end"),
+              ElementsAre(u"E Previous Sibling not Catch or Finally Action"));
+  EXPECT_FALSE(Runner->GetRunResult());
 }
 
-TEST_F(TryBlock, CatchKeepsWhatWentWrong) {
-  Defined = {{u"ERR", TVariableType::btString, u"a"}, {u"WHO", TVariableType::btString, u""}};
-  Load(
-      u"action.try; begin; end; action.catch; begin; errorsvariablename = ERR; "
-      u"erroractionvariablename = WHO; appenderrors = true; action.delay; begin; delay = 0; end; "
-      u"end; action.end; begin; end");
-  EXPECT_TRUE(Walk());
-  EXPECT_THAT(Context->GetLog(), IsEmpty());
+TEST_F(TryBlock, BeginsAgainBeforeItsCatch) {
+  Defined = {{u"ERR", TVariableType::btString, u"a"}, {u"WHO", TVariableType::btString}};
+  EXPECT_THAT(LogOf(u"action.try; begin; maxretryattempts = 2; action.raise; begin; "
+                    u"exceptionmessage = boom; end; end; action.catch; begin; errorsvariablename = "
+                    u"ERR; erroractionvariablename = WHO; appenderrors = true; end; action.end; "
+                    u"begin; end"),
+              ElementsAre(u"E boom", u"I Retrying Try block (try 2 of 3)...", u"E boom",
+                          u"I Retrying Try block (try 3 of 3)...", u"E boom"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(GetValue(u"ERR"), u"a\r\nboom");
+  EXPECT_EQ(GetValue(u"WHO"), u"Raise Exception [boom]");
+}
+
+TEST_F(TryBlock, SkipsItsCatchWhenNothingFails) {
+  EXPECT_THAT(LogOf(u"action.try; begin; end; action.catch; begin; action.raise; begin; end; end; "
+                    u"action.finally; begin; action.switch; begin; switchvalue = cleanup; end; "
+                    u"end; action.end; begin; end"),
+              ElementsAre(u"I Switch value: cleanup"));
   EXPECT_EQ(At(u"1")->GetStatusText(), u"Skipped");
-
-  const auto catchAction = Supports<IKWCatchAction>(At(u"1"));
-  catchAction->SetErrors(u"Delay 1 hour", u"b");
-  catchAction->SetException(true);
-  EXPECT_TRUE(Walk());
-  EXPECT_THAT(Context->GetLog(), testing::Contains(u"Information: Delay 0ms"));
-  EXPECT_EQ(Project->Variables->GetVariableValue(u"ERR").AsText(), u"a\r\nb");
-  EXPECT_EQ(Project->Variables->GetVariableValue(u"WHO").AsText(), u"Delay 1 hour");
 }
 
-TEST_F(TryBlock, TellsHowOftenItBegins) {
-  Load(
-      u"action.try; begin; maxretryattempts = 2; end; action.finally; begin; end; action.end; "
-      u"begin; end");
-  At(u"0")->SetRetryCount(1);
-  EXPECT_TRUE(Walk());
-  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Information: Retrying Try block (try 2 of 3)..."));
-  At(u"0")->ResetChildrenAtRuntime(true);
-  EXPECT_EQ(At(u"0")->GetRetryCount(), 0u);
-}
-
-TEST_F(TryBlock, EndTakesOverTheErrors) {
-  Load(u"action.try; begin; end; action.finally; begin; end; action.end; begin; end");
-  Supports<IKWEndAction>(At(u"2"))->StoreErrors(u"Compile", u"boom");
-  EXPECT_TRUE(Walk());
+TEST_F(TryBlock, LetsFailuresAndStopsPassThroughFinally) {
+  const String rest =
+      u"end; action.finally; begin; action.switch; begin; switchvalue = cleanup; end; end; "
+      u"action.end; begin; end; action.raise; begin; exceptionmessage = never; end";
+  EXPECT_THAT(LogOf(u"action.try; begin; action.build.stop; begin; buildresult = true; end; "
+                    u"action.raise; begin; exceptionmessage = never; end; " +
+                    rest),
+              ElementsAre(u"S Run Stopped", u"I Switch value: cleanup"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_TRUE(GetBuildStopped());
+  EXPECT_THAT(
+      LogOf(u"action.try; begin; action.raise; begin; exceptionmessage = boom; end; " + rest),
+      ElementsAre(u"E boom", u"I Switch value: cleanup"));
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_EQ(At(u"2")->GetErrors(), u"boom");
-  EXPECT_EQ(At(u"2")->GetErrorActionDescription(), u"Compile");
+  EXPECT_EQ(At(u"2")->GetErrorActionDescription(), u"Raise Exception [boom]");
 }
 
 TEST_F(TryBlock, RaiseExceptionFailsWithItsMessage) {
   Defined = {{u"WHAT", TVariableType::btString, u"boom"},
              {u"PWD", TVariableType::btPassword, u"s3cret"}};
   EXPECT_THAT(LogOf(u"action.raise; begin; exceptionmessage = \"%WHAT% %PWD%\"; end"),
-              ElementsAre(u"Error: boom *****"));
-  EXPECT_FALSE(Succeeded);
+              ElementsAre(u"E boom *****"));
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_EQ(At(u"0")->GetErrorActionDescription(), u"Raise Exception [boom *****]");
-  EXPECT_FALSE(At(u"0")->GetIsErrorFatal());
   EXPECT_THAT(LogOf(u"action.raise; begin; exceptionmessage = \"\"; end"), IsEmpty());
-  EXPECT_FALSE(Succeeded);
+  EXPECT_FALSE(Runner->GetRunResult());
 
   const auto log =
       LogOf(u"action.raise; begin; exceptionmessage = boom; logactionproperties = true; end");
-  ASSERT_EQ(log.size(), 14u);
-  EXPECT_TRUE(log[6].starts_with(u"Information: ID = {"));
-  EXPECT_THAT(
-      log,
-      ElementsAre(u"[ Action Properties", u"Information: ActionComment = ",
-                  u"Information: Enabled = True", u"Information: ExceptionMessage = boom",
-                  u"Information: ExpandActionLogTitle = True",
-                  u"Information: HideActionFromLog = False", log[6], u"Information: Locked = False",
-                  u"Information: LogActionProperties = True", u"Information: LogToVariable = ",
-                  u"Information: PauseInterval = 0", u"Information: SuppressStatusMessages = False",
-                  u"] Information", u"Error: boom"));
+  EXPECT_THAT(log,
+              ElementsAre(u"I ActionComment = ", u"I Enabled = True", u"I ExceptionMessage = boom",
+                          u"I ExpandActionLogTitle = True", u"I HideActionFromLog = False",
+                          u"I ID = " + At(u"0")->GetObjectID(), u"I Locked = False",
+                          u"I LogActionProperties = True", u"I LogToVariable = ",
+                          u"I PauseInterval = 0", u"I SuppressStatusMessages = False", u"E boom"));
 }
 
 }  // namespace

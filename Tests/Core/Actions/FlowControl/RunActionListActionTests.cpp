@@ -1,0 +1,101 @@
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Interfaces/TargetParameters.h"
+#include "Tests/Core/Actions/FlowControl/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+class RunTarget : public FlowControlActions {
+ protected:
+  /// A target "Build" with the id B.
+  static String Build(StringView actions) {
+    return u"target; begin; name = Build; targetid = B; target.args; begin; target.arg; begin; "
+           u"name "
+           u"= P; end; end; rootaction; begin; " +
+           String(actions) + u"end; end; ";
+  }
+};
+
+TEST_F(RunTarget, PassesValuesInAndOut) {
+  Defined = {{u"V", TVariableType::btString, u"in"}, {u"OUT", TVariableType::btString}};
+  const auto log = LogOf(
+      u"action.target.execute; begin; actionlistid = B; target.argvalues; begin; target.argvalue; "
+      u"begin; variablename = P; value = %V%; outvariablename = OUT; end; end; end",
+      Build(u"action.switch; begin; switchvalue = %P%; end; "));
+  EXPECT_THAT(log, ElementsAre(u"I Running Target : Build", u"I Parameter: [P] = [in]",
+                               u"I Switch value: in", u"S Out variable [OUT] was set to [in]."));
+  EXPECT_EQ(GetValue(u"OUT"), u"in");
+  EXPECT_EQ(At(u"0")->GetDescription(), u"Run Target [ Build ]");
+
+  const auto action = Supports<TRunActionListAction>(At(u"0"));
+  const auto value = action->GetTargetParamValueList()->GetParameterValueItem(0);
+  action->DoInternalReplace(u"parameter.value", u"%v%", u"new", true);
+  action->RenameVariableReference({{u"out", u"IN"}});
+  EXPECT_EQ(value->GetValue(), u"new");
+  EXPECT_EQ(value->GetOutVariableName(), u"IN");
+}
+
+TEST_F(RunTarget, TakesItsValuesFromOldFilesToo) {
+  Load(u"action.target.execute; begin; end");
+  const auto action = Supports<TRunActionListAction>(At(u"0"));
+  ClassInfoOf<TRunActionListAction>().Properties.Find(u"Parameters")->SetText(*action, u"A=1\nB=2");
+  action->Loaded();
+  EXPECT_THAT(action->GetDefinedVariables(), ElementsAre(u"A", u"B"));
+  EXPECT_EQ(action->GetTargetParamValueList()->GetParameterValueItem(1)->GetValue(), u"2");
+  action->GetTargetParamValueList()->Clear();
+  action->Loaded();
+  EXPECT_TRUE(action->GetDefinedVariables().empty());
+}
+
+TEST_F(RunTarget, NeedsATargetWithActions) {
+  const struct {
+    StringView Settings, Log;
+    bool Result;
+  } cases[] = {
+      {u"", u"E No Target selected", false},
+      {u"actionlistid = X; ", u"E Target : X not found in project!", false},
+      {u"actionlistid = B; ", u"I Target Has No Actions", true},
+      {u"actionlistid = B; failifactionlistempty = true; ", u"E Target Has No Actions", false}};
+  for (const auto& [settings, line, result] : cases) {
+    EXPECT_THAT(LogOf(u"action.target.execute; begin; " + String(settings) + u"end",
+                      Build(u"action.comment; begin; end; ")),
+                ElementsAre(line));
+    EXPECT_EQ(Runner->GetRunResult(), result);
+  }
+}
+
+TEST_F(RunTarget, FailsAsItsTargetDoes) {
+  Defined = {{u"ERR", TVariableType::btString}, {u"WHO", TVariableType::btString}};
+  LogOf(
+      u"action.try; begin; action.target.execute; begin; actionlistid = B; end; end; action.catch; "
+      u"begin; errorsvariablename = ERR; erroractionvariablename = WHO; end; action.end; begin; "
+      u"end",
+      Build(u"action.raise; begin; exceptionmessage = boom; end; "));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(GetValue(u"ERR"), u"boom");
+  EXPECT_EQ(GetValue(u"WHO"), u"Raise Exception [boom]");
+}
+
+TEST_F(RunTarget, EndsWithTheRun) {
+  for (const StringView group : {u"action.group", u"action.group.parallel"}) {
+    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
+      Load(String(group) + u"; begin; action.target.execute; begin; actionlistid = B; end; end",
+           Build(u"action.delay; begin; delay = 3600000; end; "));
+      Records->Take();
+      Runner->Run();
+      std::vector<String> log;
+      PumpUntil([&] {
+        for (const String& line : TextsOf(Records->Take())) log.push_back(line);
+        return !log.empty() && log.back() == u"I Delay 1 hour";
+      });
+      ((*Runner).*end)();
+      PumpUntilCompleted();
+      EXPECT_FALSE(Runner->GetRunResult());
+    }
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
