@@ -56,6 +56,12 @@ void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
 TKWIfThenAction::TKWIfThenAction() {
   SetExpandActionLogTitle(false);
   SetOperators(0, coEqual);
+  GetTermCount();  // completes the others
+}
+
+void TKWIfThenAction::Loaded() {
+  TKWAction::Loaded();
+  GetTermCount();  // so that nothing changes while several threads ask for the description
 }
 
 static void Pad(TStringList& lines, int count, const String& filler) {

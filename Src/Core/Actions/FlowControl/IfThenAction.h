@@ -42,6 +42,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   TKWIfThenAction();
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
   bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+  void Loaded() override;
 
   // The terms, one line of each list for each. Lines that a list lacks are empty, or "=".
   TStringList& GetLHSValues() const { return *FLHSValues; }

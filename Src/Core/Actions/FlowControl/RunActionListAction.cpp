@@ -109,8 +109,7 @@ bool TRunActionListAction::Execute() {
   const auto target = FindTarget();
   if (!target) throw EFailAction(u"Target : " + FActionListID + u" not found in project!");
   if (!target->GetRootAction()->GetFirstExcutableChildAction()) {
-    const StringView message = u"Target Has No Actions";
-    SendMessage(String(message),
+    SendMessage(u"Target Has No Actions",
                 FFailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
     return !FFailIfActionListEmpty;
   }
