@@ -1,6 +1,8 @@
 #include "Base/Paths.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -89,6 +91,10 @@ bool FileExists(StringView path) {
 }
 
 bool FolderExists(StringView path) { return TypeOf(path) == S_IFDIR; }
+
+bool IsFileReadOnly(StringView path) {
+  return FileExists(path) && faccessat(AT_FDCWD, RealPath(path).c_str(), W_OK, AT_EACCESS) != 0;
+}
 
 bool CreateFolder(StringView path) {
   std::error_code error;

@@ -30,6 +30,8 @@ bool SamePath(StringView a, StringView b);
 
 bool FileExists(StringView path);
 bool FolderExists(StringView path);
+/// Whether there is a file that this process may not write.
+bool IsFileReadOnly(StringView path);
 /// With all that are missing above it. False when there is no such folder afterwards.
 bool CreateFolder(StringView path);
 
