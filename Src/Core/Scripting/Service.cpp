@@ -88,6 +88,7 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
   }
 
   const std::vector<TScriptItem>& GetItems() const override { return FItems; }
+  void Clear() override { FItems.clear(); }
 
  private:
   bool Has(StringView name) const {

@@ -28,6 +28,8 @@ class ICoreScriptingService : public virtual IInterface {
 
   /// In the order in which names are looked for.
   virtual const std::vector<TScriptItem>& GetItems() const = 0;
+  /// Releases all objects, after the last script.
+  virtual void Clear() = 0;
 };
 
 /// That of the whole process.
