@@ -1,0 +1,118 @@
+#pragma once
+
+#include <atomic>
+#include <mutex>
+
+#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Messaging/Messaging.h"
+
+namespace Lumra {
+
+/// Links a project with its variables and channels. Logs are not kept yet.
+class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicationInstance {
+ public:
+  void LoadProject(const String& fileName, TProjectLogMode logMode,
+                   const Ref<IKWApplicationInstance>& parent, bool hookNamespace,
+                   const TDBProgressCallback& progress) override;
+  bool SaveProject(const String& fileName, bool attachToNewProject) override;
+  void NewProject() override;
+  void CloseProject() override;
+  Ref<IKWProject> GetProject() const override { return FProject; }
+  bool GetProjectLoaded() const override { return FProjectLoaded; }
+  bool GetProjectIsReadOnly() const override { return FProjectIsReadOnly; }
+  String GetProjectFileName() const override { return FFileName; }
+  void SetProjectFileName(const String& fileName) override { FFileName = fileName; }
+  TProjectFileVersion GetProjectFileVersion() const override;
+  bool GetModified() const override { return FProject && FProject->GetModified(); }
+  void SetModified(bool isModified) override { FProject->SetModified(isModified); }
+  String ExportProjectAsXML(bool withEnvironment, bool withSystemVariables) override;
+  TKWAPDefnNotFoundProc GetKWAPDefnNotFoundProc() const override { return FKWAPDefnNotFoundProc; }
+  void SetKWAPDefnNotFoundProc(const TKWAPDefnNotFoundProc& handler) override {
+    FKWAPDefnNotFoundProc = handler;
+  }
+  Ref<IProjectObjectList> GetObjectList(StringView category) const override;
+  Ref<IProjectObject> GetRegisteredObject(StringView name, StringView category) const override;
+
+  void SaveProjectInfo() override;
+  void LoadProjectInfo() override;
+  std::vector<String> GetWatchList() const override { return FWatchList; }
+  void SetWatchList(const std::vector<String>& watches) override { FWatchList = watches; }
+  void LoadWatchList() override { FWatchList = FProject->ProjectInfoGetWatchesList(); }
+  void SaveWatchList() override { FProject->ProjectInfoSetWatchesList(FWatchList); }
+
+  Ref<IKWApplicationInstance> GetParent() const override { return FParentAppInstance; }
+  void SetParentApplication(const Ref<IKWApplicationInstance>& parent, bool hookNamespace) override;
+  String GetEntryActionListID() const override {
+    const std::lock_guard lock(FEntryLock);
+    return FEntryActionListID;
+  }
+  void SetEntryActionListID(const String& id) override {
+    const std::lock_guard lock(FEntryLock);
+    FEntryActionListID = id;
+  }
+  bool GetIsConsole() const override;
+  bool GetIsInteractive() const override { return FIsInteractive; }
+  void SetIsInteractive(bool isInteractive) override { FIsInteractive = isInteractive; }
+
+  Ref<IMessageChannel> GetActionMessageChannel() const override { return FActionMessageChannel; }
+  Ref<IMessageChannel> GetVariableMessageChannel() const override {
+    return FVariableMessageChannel;
+  }
+
+  Ref<IVariableNameSpace> GetVariableNameSpace() const override;
+  void ResetVariables() override;
+  void ResetNonProxyVariables() override;
+  void ReloadSystemVariables() override;
+  String ExpandExpression(StringView text, const Ref<IVariableNameSpace>& variables,
+                          bool raiseExceptions) override;
+
+  bool GetLogIsReadOnly() const override { return false; }
+  bool GetDisableSaveLogtoArchive() const override { return FDisableSaveLogtoArchive; }
+  void SetDisableSaveLogtoArchive(bool isDisabled) override {
+    FDisableSaveLogtoArchive = isDisabled;
+  }
+  // Exception, since there is no log.
+  Ref<IKWLogArchive> GetLogFile() const override { RaiseNoLog(); }
+  Ref<IKWLogReceiver> GetLogReceiver() const override { RaiseNoLog(); }
+  void SetLogReceiver(const Ref<IKWLogReceiver>&) override { RaiseNoLog(); }
+  Ref<IKWBuildHistoryCollection> GetBuildHistoryCollection() const override { RaiseNoLog(); }
+  bool ExportCurrentLog(IStringExpand&, const TLogExport&, const String&, bool) override {
+    RaiseNoLog();
+  }
+  bool ExportTargetLog(IStringExpand&, const String&, const TLogExport&, const String&) override {
+    RaiseNoLog();
+  }
+  bool ExportActionLog(IStringExpand&, const String&, bool, const TLogExport&,
+                       const String&) override {
+    RaiseNoLog();
+  }
+
+ protected:
+  void BeforeDestruction() override;
+
+ private:
+  [[noreturn]] static void RaiseNoLog();
+
+  TProjectFileVersion ReadProject(const String& fileName);
+  void ReadProjectInfo(bool attemptToUpgrade);
+  bool RemoveUndefinedActions(IKWAction& action);
+  void SetupVariableNameSpaces(const Ref<IVariableNameSpace>& parent);
+  void SetApplicationVariable(StringView name, const String& value);
+
+  Ref<IKWApplicationInstance> FParentAppInstance;
+  // The action channel goes first.
+  Ref<IMessageChannel> FVariableMessageChannel, FActionMessageChannel;
+  Ref<IVariableNameSpace> FEnvironmentVariables, FApplicationVariables;
+  Ref<IKWProject> FProject;
+  String FFileName;
+  std::vector<String> FWatchList;
+  TKWAPDefnNotFoundProc FKWAPDefnNotFoundProc;
+  bool FProjectLoaded = false, FProjectIsReadOnly = false, FIsInteractive = false;
+  bool FDisableSaveLogtoArchive = false;
+  std::atomic<bool> FSaving = false;
+  mutable std::mutex FEntryLock;  // each run sets the entry
+  String FEntryActionListID;
+};
+
+}  // namespace Lumra

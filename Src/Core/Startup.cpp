@@ -1,0 +1,39 @@
+#include "Core/Startup.h"
+
+#include "Core/Actions/Action.h"
+#include "Core/Actions/FlowControl/FlowControl.h"
+#include "Core/Application.h"
+#include "Core/Process/Process.h"
+#include "Core/Project/Project.h"
+#include "Core/Scripting/Scripting.h"
+#include "Core/Scripting/Service.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/Stepping/Stepping.h"
+#include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/Variables.h"
+
+namespace Lumra {
+
+static bool IsInitialised = false;
+
+void InitCore() {
+  if (IsInitialised) return;
+  // Each may use what those before it have registered.
+  Serialization::RegisterTypes();
+  Process::RegisterTypes();
+  Variables::RegisterTypes();
+  VariableSense::RegisterTypes();
+  Scripting::RegisterTypes();
+  Stepping::RegisterTypes();
+  Project::RegisterTypes();
+  Actions::RegisterTypes();
+  FlowControl::RegisterTypes();
+  SetApplicationFactory([](bool) -> Ref<IKWApplicationInstance> { return New<TKWApplication>(); });
+  IsInitialised = true;
+}
+
+void ShutDownCore() {
+  if (IsInitialised) CoreScriptingService()->Clear();
+}
+
+}  // namespace Lumra

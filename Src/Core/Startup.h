@@ -1,0 +1,13 @@
+#pragma once
+
+namespace Lumra {
+
+// For the main thread of a host.
+
+/// The first call of all. Further ones do nothing. What it throws ends the host.
+void InitCore();
+/// The last call, once all application instances and project runners have gone: releases what
+/// scripts see. The core cannot be started again.
+void ShutDownCore();
+
+}  // namespace Lumra

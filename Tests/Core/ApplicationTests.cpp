@@ -1,0 +1,261 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "Base/Paths.h"
+#include "Core/Actions/Action.h"
+#include "Core/Actions/Service.h"
+#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectObjects.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Messaging/Messaging.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/Startup.h"
+#include "Core/Stepping/ProjectRunner.h"
+#include "Core/Utils/Files.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+/// Made by a package that may not be there.
+class TPackageAction : public TKWAction, public virtual IKWCustomUserAction {
+ public:
+  static void Describe(TDescription<TPackageAction, TKWAction>& info) {
+    info.SerializeName = u"action.package";
+    info.Answers = TActionFace{.Name = u"Packer"};
+    info.Published(u"TypeID", &TPackageAction::GetActionTypeID, &TPackageAction::SetActionTypeID);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TPackageAction>(); }
+
+  void ReloadFromActionDef() override {}
+};
+
+class Application : public testing::Test {
+ protected:
+  Application() {
+    InitCore();
+    TSerializationRegistry::RegisterClasses<TPackageAction>();
+  }
+  ~Application() override { std::filesystem::remove_all(ToUtf8(Folder)); }
+
+  String PathOf(StringView name) const { return JoinPath(Folder, name); }
+  String Write(StringView name, StringView text) const {
+    TFileWriter::SaveToFile(PathOf(name), text, false, TEncoding::UTF8);
+    return PathOf(name);
+  }
+  static Ref<IKWApplicationInstance> Load(const String& fileName,
+                                          const Ref<IKWApplicationInstance>& parent = nullptr,
+                                          bool hookNamespace = false) {
+    const auto application = NewApplicationInstance(false);
+    application->LoadProject(fileName, TProjectLogMode::DontLoad, parent, hookNamespace);
+    return application;
+  }
+  static String Expand(IKWApplicationInstance& application, StringView text) {
+    return application.ExpandExpression(text, application.GetVariableNameSpace(), true);
+  }
+
+  const String Folder = [] {
+    char name[] = "/tmp/ApplicationXXXXXX";
+    return FromUtf8(mkdtemp(name));
+  }();
+};
+
+constexpr StringView WithVariable =
+    uR"(project
+begin
+  projectid = {P}
+  variable
+  begin
+    defaultvalue = "%KWPROJECTFILE%!"
+    name = Greeting
+    variabletype = btString
+  end
+end)";
+
+TEST_F(Application, LinksTheVariablesOfAProject) {
+  const auto application = Load(Write(u"My.kwp8.kwp8", WithVariable));
+  EXPECT_TRUE(application->GetProjectLoaded());
+  EXPECT_FALSE(application->GetModified());
+  EXPECT_FALSE(application->GetProjectIsReadOnly());
+  EXPECT_EQ(Expand(*application, u"%KWPROJECTDIR%|%KWPROJECT%|%KWPROJECTFILENAME%|%KWPROJECTEXT%"),
+            Folder + u"|" + PathOf(u"My.kwp8.kwp8|My.kwp8.kwp8|.kwp8"));
+
+  const auto variables = application->GetVariableNameSpace();
+  application->ResetVariables();
+  EXPECT_EQ(variables->GetVariableValue(u"Greeting").AsText(), u"My.kwp8!");
+  EXPECT_TRUE(variables->IsVariableDefined(u"PATH"));
+  EXPECT_EQ(variables->GetMessageChannel(), application->GetVariableMessageChannel());
+  EXPECT_EQ(variables->GetMessageChannel()->GetOwnerID(), u"{P}");
+
+  application->CloseProject();
+  EXPECT_FALSE(application->GetProject());
+  EXPECT_EQ(application->GetProjectFileName(), u"");
+  EXPECT_FALSE(variables->IsVariableDefined(u"KWPROJECT"));
+  EXPECT_EQ(application->GetObjectList(u"FileSet")->Get_Count(), 0);
+}
+
+TEST_F(Application, HasAllThatARunNeeds) {
+  const auto application = Load(Write(u"Run.kwp8",
+                                      uR"(project
+begin
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.delay
+      begin
+        delay = 0
+        action.script
+        begin
+          name = BeforeAction
+          script >
+          beginscript
+            Action.Echo(KWPROJECTFILE);
+          endscript
+        end
+      end
+    end
+  end
+end)"));
+  std::vector<String> texts;
+  TEvent hasEnded;
+  const auto log = TMessageDispatcherFactory::CreateDispatcher();
+  log->SetTarget([&](const TMessage& message) {
+    if (message.MsgID == TCoreBuildEndMessage::Id) hasEnded.Set();
+    if (message.MsgID != TCoreActionStatusMessage::Id) return;
+    texts.push_back(static_cast<const TCoreActionStatusMessage&>(message).MessageText);
+  });
+  log->SetChannel(application->GetActionMessageChannel());
+
+  TProjectRunner runner;
+  runner.Init(New<TStepper>());
+  runner.SetProject(application, application->GetProject());
+  for (runner.Run(); !hasEnded.Wait(5);) runner.Pump();
+  EXPECT_TRUE(runner.GetRunResult());
+  EXPECT_THAT(texts, testing::ElementsAre(u"Run", u"Delay 0ms", u"Delay expired, continuing run"));
+}
+
+TEST_F(Application, TellsWhyAProjectCannotBeLoaded) {
+  const auto errorOf = [](const String& fileName) { return MessageOf([&] { Load(fileName); }); };
+  EXPECT_EQ(errorOf(u"none.kwp8"), u"Exception: File : none.kwp8 - does not exist!");
+  EXPECT_EQ(errorOf(Write(u"b.txt", u"project\nbegin\nend")),
+            u"EKWProjectLoadException: Invalid project file format");
+  for (const StringView text : {u"project\nbegin\n  name =\nend", u""}) {
+    EXPECT_TRUE(errorOf(Write(u"bad.kwp8", text))
+                    .starts_with(u"EKWProjectLoadException: Error parsing project. "));
+  }
+}
+
+TEST_F(Application, DropsActionsThatNobodyDefines) {
+  const String fileName = Write(u"a.kwp8",
+                                uR"(project
+begin
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.package
+      begin
+      end
+      action.package
+      begin
+      end
+      action.package
+      begin
+        typeid = Known
+        action.package
+        begin
+        end
+      end
+    end
+  end
+end)");
+  const auto application = Load(fileName);
+  const auto root = application->GetProject()->GetActionLists()->GetStartActionList();
+  ASSERT_EQ(root->GetActionCount(), 1);
+  EXPECT_EQ(root->GetRootAction()->GetChildAction(0)->GetActionTypeID(), u"Known");
+
+  application->SetKWAPDefnNotFoundProc([](const String& name) { return name == u"Packer"; });
+  EXPECT_EQ(MessageOf([&] { application->LoadProject(fileName, TProjectLogMode::DontLoad); }),
+            u"EKWProjectLoadException: KWAP Definition not found for action: Packer");
+}
+
+TEST_F(Application, SavesAProjectAndGoesOnWithTheNewFile) {
+  const auto application = Load(Write(u"Old.kwp8", WithVariable));
+  EXPECT_TRUE(application->SaveProject(PathOf(u"Copy.kwp8"), false));
+  EXPECT_EQ(application->GetProjectFileName(), PathOf(u"Old.kwp8"));
+  application->GetProject()->SetName(u"Renamed");
+  EXPECT_TRUE(application->SaveProject(PathOf(u"New.kwp7"), true));
+  EXPECT_EQ(application->GetProjectFileName(), PathOf(u"New.kwp7"));
+  EXPECT_EQ(application->GetProject()->GetFileName(), PathOf(u"New.kwp7"));
+  EXPECT_EQ(Expand(*application, u"%KWPROJECT%|%KWPROJECTEXT%|%KWPROJECTFILE%"),
+            PathOf(u"New.kwp7") + u"|.kwp7|Old");
+  EXPECT_EQ(Load(PathOf(u"Copy.kwp8"))->GetProject()->GetName(), u"");
+}
+
+TEST_F(Application, StartsANewProject) {
+  const auto application = Load(Write(u"Old.kwp8", WithVariable));
+  const auto actions = application->GetActionMessageChannel();
+  application->SetWatchList({u"%KWPROJECT%"});
+  application->NewProject();
+  EXPECT_FALSE(application->GetProjectLoaded());
+  EXPECT_FALSE(application->GetModified());
+  EXPECT_TRUE(application->GetWatchList().empty());
+  EXPECT_EQ(application->GetProjectFileName(), u"");
+  EXPECT_EQ(Expand(*application, u"[%KWPROJECT%]"), u"[]");
+  EXPECT_EQ(application->GetActionMessageChannel(), actions);
+}
+
+TEST_F(Application, SharesTheRunOfItsParent) {
+  const auto parent = Load(Write(u"Parent.kwp8", u"project\nbegin\n  projectid = {P}\nend"));
+  const String child = Write(u"Child.kwp8", u"project\nbegin\n  projectid = {C}\nend");
+  const auto environment = [](const auto& application) {
+    return application->GetVariableNameSpace()->ResolveNamespace(TVariableScope::vtEnvironment);
+  };
+
+  const auto apart = Load(child, parent);
+  EXPECT_EQ(apart->GetActionMessageChannel(), parent->GetActionMessageChannel());
+  EXPECT_EQ(apart->GetVariableMessageChannel()->GetOwnerID(), u"{C}");
+  EXPECT_NE(environment(apart), environment(parent));
+
+  const auto hooked = Load(child, parent, true);
+  EXPECT_EQ(environment(hooked), environment(parent));
+  EXPECT_EQ(environment(parent)->GetMessageChannel()->GetOwnerID(), u"{P},{C}");
+  EXPECT_EQ(Expand(*hooked, u"%KWPROJECTFILE%"), u"Child");
+  EXPECT_EQ(Expand(*parent, u"%KWPROJECTFILE%"), u"Parent");
+  hooked->CloseProject();
+  EXPECT_FALSE(environment(parent)->GetMessageChannel());
+
+  apart->SetParentApplication(nullptr, false);
+  EXPECT_NE(apart->GetActionMessageChannel(), parent->GetActionMessageChannel());
+}
+
+TEST_F(Application, KnowsTheVersionByTheExtension) {
+  const auto application = NewApplicationInstance(false);
+  static constexpr std::pair<StringView, TProjectFileVersion> Cases[] = {
+      {u"a.kwp", TProjectFileVersion::kw1},  {u"a.KWZ4", TProjectFileVersion::kw4},
+      {u"a.kwp7", TProjectFileVersion::kw7}, {u"a.kwp9", TProjectFileVersion::kw8},
+      {u"a.kwx8", TProjectFileVersion::kw8}, {u"a.txt2", TProjectFileVersion::kw8},
+      {u"", TProjectFileVersion::kw8}};
+  for (const auto& [fileName, version] : Cases) {
+    application->SetProjectFileName(String(fileName));
+    EXPECT_EQ(application->GetProjectFileVersion(), version) << ToUtf8(fileName);
+  }
+}
+
+TEST_F(Application, ExportsAProjectWithItsVariables) {
+  const auto application = Load(Write(u"My.kwp8", WithVariable));
+  const String alone = application->ExportProjectAsXML(false, false);
+  const String whole = application->ExportProjectAsXML(true, true);
+  EXPECT_NE(alone.find(u"Greeting"), alone.npos);
+  EXPECT_EQ(alone.find(u"KWVERSION"), alone.npos);
+  EXPECT_NE(whole.find(u"KWVERSION"), whole.npos);
+  EXPECT_NE(whole.find(u"PATH"), whole.npos);
+}
+
+}  // namespace
+}  // namespace Lumra
