@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/Actions/FlowControl/FlowControl.h"
+#include "Core/Actions/Register.h"
 #include "Core/Scripting/Scripting.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Tests/Core/Actions/FakeContext.h"
@@ -14,7 +14,7 @@ class FlowControlActions : public TRunHost {
  protected:
   FlowControlActions() {
     static const bool isDone = (RegisterProjects(), VariableSense::RegisterTypes(),
-                                Scripting::RegisterTypes(), FlowControl::RegisterTypes(), true);
+                                Scripting::RegisterTypes(), RegisterCoreActions(), true);
     static_cast<void>(isDone);
   }
 

@@ -1,7 +1,0 @@
-#pragma once
-
-namespace Lumra::FlowControl {
-
-void RegisterTypes();
-
-}  // namespace Lumra::FlowControl

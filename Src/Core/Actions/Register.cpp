@@ -1,0 +1,51 @@
+#include "Core/Actions/Register.h"
+
+#include "Core/Actions/FlowControl/CommentAction.h"
+#include "Core/Actions/FlowControl/DelayAction.h"
+#include "Core/Actions/FlowControl/ExitActionListAction.h"
+#include "Core/Actions/FlowControl/ExitLoopAction.h"
+#include "Core/Actions/FlowControl/ForLoopAction.h"
+#include "Core/Actions/FlowControl/GroupAction.h"
+#include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
+#include "Core/Actions/FlowControl/RunActionListAction.h"
+#include "Core/Actions/FlowControl/SwitchCaseActions.h"
+#include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
+#include "Core/Actions/FlowControl/WhileAction.h"
+#include "Core/Actions/Service.h"
+
+namespace Lumra {
+
+void RegisterCoreActions() {
+  // Palettes show the actions of a category in this order.
+  static const struct {
+    StringView Category;
+    const TClassInfo& ActionClass;
+    StringView Picture;
+  } actions[] = {
+      {u"Misc", ClassInfoOf<TCommentAction>(), u"HCOMMENT"},
+      {u"Flow Control", ClassInfoOf<TGroupAction>(), u"HACTION_GROUP"},
+      {u"Flow Control", ClassInfoOf<TKWParallelGroupAction>(), u"PARALLELACTIONGROUP"},
+      {u"Flow Control", ClassInfoOf<TWhileAction>(), u"HWHILE"},
+      {u"Flow Control", ClassInfoOf<TExitLoopAction>(), u"HEXITLOOP"},
+      {u"Flow Control", ClassInfoOf<TRunActionListAction>(), u"RUNACTIONLIST"},
+      {u"Flow Control", ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
+      {u"Flow Control", ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
+      {u"Flow Control", ClassInfoOf<TKWTryAction>(), u"TRYACTION"},
+      {u"Flow Control", ClassInfoOf<TKWExceptAction>(), u"CATCHACTION"},
+      {u"Flow Control", ClassInfoOf<TKWFinallyAction>(), u"FINALLYACTION"},
+      {u"Flow Control", ClassInfoOf<TKWEndBlockAction>(), u"ENDACTION"},
+      {u"Flow Control", ClassInfoOf<TKWRaiseExceptionAction>(), u"STOPBUILDACTION"},
+      {u"Flow Control", ClassInfoOf<TKWIfThenAction>(), u"IFTHENACTION"},
+      {u"Flow Control", ClassInfoOf<TKWElseAction>(), u"ELSEACTION"},
+      {u"Flow Control", ClassInfoOf<TKWIfPrevFailedAction>(), u"PREVFAILEDACTION"},
+      {u"Flow Control", ClassInfoOf<TKWSwitchAction>(), u"SWITCHACTION"},
+      {u"Flow Control", ClassInfoOf<TKWCaseAction>(), u"CASEACTION"},
+      {u"Flow Control", ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
+      {u"Flow Control", ClassInfoOf<TKWForLoop>(), u"FORLOOPACTION"},
+  };
+  for (const auto& [category, actionClass, picture] : actions) {
+    ActionService().RegisterAction(String(category), actionClass, String(picture));
+  }
+}
+
+}  // namespace Lumra
