@@ -1,7 +1,7 @@
 #include "Core/Startup.h"
 
 #include "Core/Actions/Action.h"
-#include "Core/Actions/FlowControl/FlowControl.h"
+#include "Core/Actions/Register.h"
 #include "Core/Application.h"
 #include "Core/Process/Process.h"
 #include "Core/Project/Project.h"
@@ -27,7 +27,7 @@ void InitCore() {
   Stepping::RegisterTypes();
   Project::RegisterTypes();
   Actions::RegisterTypes();
-  FlowControl::RegisterTypes();
+  RegisterCoreActions();
   SetApplicationFactory([](bool) -> Ref<IKWApplicationInstance> { return New<TKWApplication>(); });
   IsInitialised = true;
 }

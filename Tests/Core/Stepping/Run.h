@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/Actions/FlowControl/FlowControl.h"
+#include "Core/Actions/Register.h"
 #include "Core/Scripting/Scripting.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Tests/Core/Project/Shared.h"
@@ -17,7 +17,7 @@ class TRunTest : public TRunHost {
       RegisterProjects();
       VariableSense::RegisterTypes();
       Scripting::RegisterTypes();
-      FlowControl::RegisterTypes();
+      RegisterCoreActions();
       return true;
     }();
     static_cast<void>(isDone);
