@@ -326,6 +326,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   struct TStatusScript;
 
   bool ExpandTitle();
+  void ReportFault();
   void LogProperties();
   bool ExecuteWithRetries();
   bool InternalExecute();
@@ -338,6 +339,10 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   Ref<IKWAction> GetNextRunable(int index) const;
   Ref<IKWAction> Follow(TKWNextAction step);
 
+  /// Past the script that sees all other messages, which may be what fails, or what is to end.
+  void LogFailure(const String& message);
+  /// Counts errors, and lets the monitors change or drop the message.
+  bool IsWanted(String& text, TStatusTag& tag);
   bool MonitorActionOutput(String& text, TStatusTag& tag);
   void RunStatusScript(const String& text, TStatusTag tag);
   void Send(const String& text, TStatusTag tag);

@@ -202,6 +202,40 @@ TEST_F(Action, ScriptChangesMessages) {
               ElementsAre(u"Information: from the script", u"Information: changed"));
 }
 
+TEST_F(Action, FailingScriptHidesNoFailure) {
+  Test->GetScriptByName(u"OnStatusMessage")->SetScript(u"…");
+  Context->OnScript = [](IKWAction&, StringView) { return false; };
+  Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };
+  for (const bool logsProperties : {false, true}) {
+    Test->SetLogActionProperties(logsProperties);
+    EXPECT_FALSE(Run(*Test));
+    EXPECT_EQ(Test->GetActionStatus(), bsError);
+    EXPECT_THAT(Context->GetLog(),
+                testing::Contains(u"Error: OnStatusMessage script failed to compile."));
+  }
+}
+
+TEST_F(Action, StopsWhileItsScriptRuns) {
+  Test->GetScriptByName(u"OnStatusMessage")->SetScript(u"…");
+  TEvent hasStopped;
+  std::atomic<bool> isRunning = false;
+  Context->OnScript = [&](IKWAction&, StringView) {
+    isRunning = true;
+    EXPECT_TRUE(hasStopped.Wait(5'000));
+    return true;
+  };
+  Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };
+  TThread host(u"Host", [&] {
+    while (!isRunning) continue;
+    Test->StopSignalled();
+    Test->TerminateAction();
+    hasStopped.Set();
+  });
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: Stop signalled.", u"Error: Terminating...",
+                                             u"Information: text"));
+}
+
 TEST_F(Action, SeveralThreadsLogForIt) {
   Test->Work = [](TTestAction& action) {
     const auto log = [&] {

@@ -168,5 +168,37 @@ TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
   }
 }
 
+TEST_F(TargetRunnerScripts, OfMessagesEndNoRun) {
+  SetScript(u"Condition", u"1 == 1");
+  SetScript(u"OnStatusMessage", u"missing()");
+  const auto log = Run();
+  for (const char16_t* line :
+       {u"I Condition : 1 == 1", u"E OnStatusMessage script failed to compile."}) {
+    EXPECT_THAT(log, testing::Contains(line));
+  }
+  EXPECT_EQ(Next->GetActionStatus(), bsCompleted);
+}
+
+TEST_F(TargetRunnerScripts, OfMessagesHoldUpNoStop) {
+  const auto talker = Add<TWork>(Default, [](TWork& action) { return action.LogInfo(u"x"), true; });
+  const auto last = Add<TWork>(Default);
+  const struct {
+    const char16_t *Before, *OnMessage;
+  } cases[] = {{u"", u"while (true) {}"}, {u"while (true) {}", u"StatusMessage.StatusTag"}};
+  for (const auto& each : cases) {
+    talker->GetScriptByName(u"BeforeAction")->SetScript(each.Before);
+    talker->GetScriptByName(u"OnStatusMessage")->SetScript(each.OnMessage);
+    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
+      Runner->Run();
+      PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+      const auto start = std::chrono::steady_clock::now();
+      ((*Runner).*end)();
+      PumpUntilCompleted();
+      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+      EXPECT_EQ(last->GetActionStatus(), bsReady);
+    }
+  }
+}
+
 }  // namespace
 }  // namespace Lumra
