@@ -162,6 +162,7 @@ class TTargetRunner : public TWeakReferencedObject,
   std::vector<Ref<IKWAction>> FCallStack;
   /// Innermost last.
   std::vector<TKWExceptionFrame> FBlocks;
+  std::mutex FMessageGroupLock;  // several threads may report for an action
   std::vector<String> FMessageGroups;
 };
 

@@ -199,7 +199,10 @@ void TTargetRunner::SendMetricString(const IKWAction& action, const String& cate
 
 void TTargetRunner::SendStartMessageGroup(const IKWAction& action, const String& name,
                                           TStatusTag tag, TMessageGroupType type) {
-  FMessageGroups.push_back(name);
+  {
+    const std::lock_guard lock(FMessageGroupLock);
+    FMessageGroups.push_back(name);
+  }
   Post([&] {
     auto message = MessageOf<TCoreActionStartMessageGroupMessage>(action);
     message.MessageGroupType = type;
@@ -211,9 +214,12 @@ void TTargetRunner::SendStartMessageGroup(const IKWAction& action, const String&
 
 void TTargetRunner::SendEndMessageGroup(const IKWAction& action, TStatusTag tag) {
   String name;
-  if (!FMessageGroups.empty()) {
-    name = FMessageGroups.back();
-    FMessageGroups.pop_back();
+  {
+    const std::lock_guard lock(FMessageGroupLock);
+    if (!FMessageGroups.empty()) {
+      name = FMessageGroups.back();
+      FMessageGroups.pop_back();
+    }
   }
   Post([&] {
     auto message = MessageOf<TCoreActionEndMessageGroupMessage>(action);

@@ -284,5 +284,20 @@ TEST_F(TargetRunner, RunsBranchesSideBySide) {
   EXPECT_EQ(group->GetErrors(), u"boom");
 }
 
+TEST_F(TargetRunner, LetsThreadsOfAnActionReport) {
+  Add<TWork>(Default, [](TWork& action) {
+    const auto report = [&] {
+      for (int i = 0; i < 1000; ++i) {
+        action.StartMessageGroup(u"Group", TMessageGroupType::gtOther, TStatusTag::Information);
+        action.LogInfo(u"line");
+        action.EndMessageGroup();
+      }
+    };
+    TThread a(u"A", report), b(u"B", report);
+    return true;
+  });
+  EXPECT_EQ(Run().size(), 2000u);
+}
+
 }  // namespace
 }  // namespace Lumra
