@@ -20,7 +20,7 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   info.Published(u"ID", &T::GetObjectID, &T::SetObjectID);
   info.Published(u"Description", &T::GetDescription, &T::SetDescription).StoredIf =
       &T::HasOwnDescription;
-  info.Published(u"IgnoreFailure", &T::FIgnoreFailure).Default = false;
+  info.Published(u"IgnoreFailure", &T::GetIgnoreFailure, &T::SetIgnoreFailure).Default = false;
   info.Published(u"Condition", &T::GetCondition);
   info.Published(u"Enabled", &T::FEnabled).Default = true;
   info.Published(u"Locked", &T::FLocked).Default = false;
@@ -32,7 +32,9 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   info.Published(u"HasChildActions", &T::GetHasChildActions);
   info.Published(u"ActionName", &T::InternalGetActionName);
   info.Published(u"ActionComment", &T::FActionComment);
-  info.Published(u"SuppressStatusMessages", &T::FSuppressStatusMessages).Default = false;
+  info.Published(u"SuppressStatusMessages", &T::GetSuppressStatusMessages,
+                 &T::SetSuppressStatusMessages)
+      .Default = false;
   info.Published(u"LogToVariable", &T::FLogToVariable);
   info.Published(u"MaxRetryAttempts", &T::FMaxRetryAttempts).Default = 0;
   info.Published(u"RetryPauseInterval", &T::FRetryPauseInterval).Default = 1000;
@@ -46,7 +48,8 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   description.IsForced = true;
   info.Published(u"InstanceID", &T::GetInstanceID);
   info.Published(u"LogActionProperties", &T::FLogActionProperties).Default = false;
-  info.Published(u"HideActionFromLog", &T::FHideActionFromLog).Default = false;
+  info.Published(u"HideActionFromLog", &T::GetHideActionFromLog, &T::SetHideActionFromLog).Default =
+      false;
   info.Published(u"ActionPackage", &T::GetActionPackage);
   info.Published(u"ErrorCount", &T::GetErrorCount);
   info.Published(u"Errors", &T::GetErrors);

@@ -345,7 +345,9 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   bool IsWanted(String& text, TStatusTag& tag);
   bool MonitorActionOutput(String& text, TStatusTag& tag);
   void RunStatusScript(const String& text, TStatusTag tag);
+  /// To the log, and to the variable that collects it.
   void Send(const String& text, TStatusTag tag);
+  void Post(const String& text, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> given);
 
   void AddChildScript(const Ref<IKWActionScript>& script);
@@ -369,8 +371,10 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   uint32_t FActionTextColor = 0, FPauseInterval = 0;
   uint32_t FMaxRetryAttempts = 0, FRetryPauseInterval = 1000;
   bool FEnabled = true, FFiltered = false, FLocked = false, FNodeCollapsed = false;
-  bool FIgnoreFailure = false, FExpandActionLogTitle = true, FLogActionProperties = false;
-  bool FHideActionFromLog = false, FSuppressStatusMessages = false;
+  bool FExpandActionLogTitle = true, FLogActionProperties = false;
+  // Every message asks for these, while scripts may change them.
+  std::atomic<bool> FIgnoreFailure = false, FHideActionFromLog = false;
+  std::atomic<bool> FSuppressStatusMessages = false;
   // For descendants that run programs.
   bool FImpersonateUser = false, FImpersonateUseNetCredOnly = false;
   bool FExpandImpersonationToken = false, FRequireWindowStation = false;

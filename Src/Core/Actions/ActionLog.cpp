@@ -97,7 +97,7 @@ void TKWAction::RunStatusScript(const String& text, TStatusTag tag) {
   }
   // Who ends an action ends its scripts too, and lets none begin.
   if (failure && (FStopSignalled || FTerminated)) return Send(text, tag);
-  for (const auto& [nestedText, nestedTag] : logged) Send(nestedText, nestedTag);
+  for (const auto& [nestedText, nestedTag] : logged) Post(nestedText, nestedTag);
   if (!failure) return Send(message->GetMessageText(), message->GetStatusTag());
   if (FActionStatus == TKWActionStatus::bsRunning) throw Exception(*failure);
   // The runner logs around the work, where a failure would end the run.
@@ -106,11 +106,18 @@ void TKWAction::RunStatusScript(const String& text, TStatusTag tag) {
 }
 
 void TKWAction::Send(const String& text, TStatusTag tag) {
+  {
+    const std::lock_guard lock(FLock);
+    if (FLog) FLog->append(text).append(LineBreak);
+  }
+  Post(text, tag);
+}
+
+void TKWAction::Post(const String& text, TStatusTag tag) {
   const auto context = GetActionContext();
   if (!context) return;
   {
     const std::lock_guard lock(FLock);
-    if (FLog) FLog->append(text).append(LineBreak);
     if (!FMessageGroups.empty()) FMessageGroups.back() = std::max(FMessageGroups.back(), tag);
   }
   context->SendMessage(*this, text, tag);

@@ -70,7 +70,22 @@ class Action : public testing::Test {
     return result;
   }
 
-  class TProject : public TFakeProjectOn<TSerializableObject> {};
+  class TProject : public TFakeProjectOn<TSerializableObject> {
+   public:
+    void ProjectInfoActionPersistValue(const String& id, const String& name,
+                                       const String& value) override {
+      Kept[{id, name}] = value;
+    }
+    String ProjectInfoActionRetrieveValue(StringView id, StringView name) const override {
+      const auto found = Kept.find({String(id), String(name)});
+      return found == Kept.end() ? String() : found->second;
+    }
+    void ProjectInfoActionClearPersistValues(StringView id) override {
+      std::erase_if(Kept, [&](const auto& entry) { return entry.first.first == id; });
+    }
+
+    std::map<std::pair<String, String>, String> Kept;
+  };
 
   const Ref<IVariableNameSpace> Variables = New<TVariableNamespace>();
   const Ref<TProject> Project = New<TProject>();
@@ -152,6 +167,10 @@ TEST_F(Action, StopsWhereverItIs) {
     Test->SkipPause();
   });
   EXPECT_TRUE(Run(*Test));
+  EXPECT_FALSE(interrupt(&TKWAction::TerminateAction));
+  EXPECT_EQ(Test->GetActionStatus(), bsError);
+  EXPECT_THAT(Context->GetLog(),
+              testing::IsSupersetOf({u"pausing", u"continuing", u"Error: Action Terminated."}));
   EXPECT_LT(steady_clock::now() - start, 10s);
   Test->SetPauseInterval(20'000'000);
   EXPECT_EQ(Test->GetPauseInterval(), 18'000'000u);
@@ -197,9 +216,11 @@ TEST_F(Action, ScriptChangesMessages) {
     return true;
   };
   Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };
+  Test->SetLogToVariable(u"OUT");
   EXPECT_TRUE(Run(*Test));
   EXPECT_THAT(Context->GetLog(),
               ElementsAre(u"Information: from the script", u"Information: changed"));
+  EXPECT_EQ(Variables->GetVariableValue(u"OUT").AsText(), u"changed\r\n");
 }
 
 TEST_F(Action, FailingScriptHidesNoFailure) {
@@ -243,6 +264,7 @@ TEST_F(Action, SeveralThreadsLogForIt) {
         action.StartMessageGroup(u"Group", TMessageGroupType::gtOther, TStatusTag::Information);
         action.LogError(u"line");
         action.EndMessageGroup();
+        action.SetSuppressStatusMessages(false);  // as a script may do meanwhile
       }
     };
     TThread a(u"A", log), b(u"B", log);
@@ -251,6 +273,64 @@ TEST_F(Action, SeveralThreadsLogForIt) {
   EXPECT_TRUE(Run(*Test));
   EXPECT_EQ(Test->GetErrorCount(), 400);
   EXPECT_EQ(Context->GetLog().size(), 1200u);
+}
+
+TEST_F(Action, TellsWhyATextCannotBeExpanded) {
+  Variables->SetVariableValue(u"S", u"value");
+  Test->Work = [](TTestAction& action) {
+    EXPECT_EQ(action.TryExpandExpression(u"Path", u"a %S%", true), u"a value");
+    EXPECT_EQ(action.TryExpandExpression(u"Path", u"%OUT%", false), u"");
+    EXPECT_EQ(action.TryExpandExpression(u"Path", u"%OUT%", true), std::nullopt);
+    EXPECT_EQ(action.TryExpandExpression(u"Path", u"%missing%", false), std::nullopt);
+    return true;
+  };
+  EXPECT_TRUE(Run(*Test));
+  const auto log = Context->GetLog();
+  ASSERT_EQ(log.size(), 2u);
+  EXPECT_EQ(log[0], u"Error: Path is empty");
+  EXPECT_TRUE(log[1].starts_with(u"Error: Error expanding Path : "));
+}
+
+TEST_F(Action, RepeatsNoProgress) {
+  Test->Work = [](TTestAction& action) {
+    for (const int progress : {5, 5, 150, 100}) action.SendProgress({}, progress);
+    action.SendProgress(u"at ", 100);
+    return true;
+  };
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_THAT(Context->GetLog(), ElementsAre(u"progress 5", u"progress 150", u"progress at 100"));
+}
+
+TEST_F(Action, KeepsValuesFromRunToRun) {
+  EXPECT_EQ(MessageOf([&] { Test->RegisterDynamicProperty(u"Nothing"); }),
+            u"Exception: Cannot register dynamic property Nothing. Property does not exist.");
+  const auto copy = Supports<TTestAction>(Test->CloneAction(true, nullptr, false));
+  for (const auto& action : {Test, copy}) {
+    for (const char16_t* name : {u"PauseInterval", u"pauseinterval", u"Secret"}) {
+      action->RegisterDynamicProperty(name);
+    }
+  }
+  Test->SetPauseInterval(7);
+  Test->Secret = u"s3cret";
+  EXPECT_TRUE(Test->SaveDynamicProperties());
+  EXPECT_EQ(Project->Kept.size(), 3u);
+  for (const auto& [key, value] : Project->Kept) EXPECT_EQ(value.find(u"s3cret"), String::npos);
+  copy->LoadDynamicProperties();
+  EXPECT_EQ(copy->GetPauseInterval(), 7u);
+  EXPECT_EQ(copy->Secret, u"s3cret");
+  Root->Clear();
+  EXPECT_THAT(Project->Kept, IsEmpty());
+}
+
+TEST_F(Action, FindsVariablesOfItsTargetFirst) {
+  Variables->SetVariableValue(u"S", u"project");
+  Ref<IVariableNameSpace> parameters = New<TVariableNamespace>();
+  parameters->AddVariable({.Name = u"S", .Type = TVariableType::btString});
+  parameters->SetVariableValue(u"S", u"parameter");
+  Root->SetVariableNameSpace(parameters);
+  EXPECT_EQ(Test->GetVariableAsString(u"S"), u"parameter");
+  parameters = nullptr;
+  EXPECT_EQ(Test->GetVariableAsString(u"S"), u"project");
 }
 
 TEST_F(Action, FindsItsWayThroughTheTree) {
