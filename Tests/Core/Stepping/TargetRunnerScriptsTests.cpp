@@ -28,6 +28,20 @@ class TargetRunnerScripts : public TRunTest {
     return int(Project->GetVariables()->GetVariableValue(name).AsInteger());
   }
 
+  /// Runs into a script, and ends it in both ways that a host has.
+  void ExpectEndOfScript(const IKWAction& next) {
+    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
+      Runner->Run();
+      PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+      const auto start = std::chrono::steady_clock::now();
+      ((*Runner).*end)();
+      PumpUntilCompleted();
+      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+      EXPECT_FALSE(Runner->GetRunResult());
+      EXPECT_EQ(next.GetActionStatus(), bsReady);
+    }
+  }
+
   bool IsWorking = true;
   int Runs = 0;
   Ref<TWork> Test, Next;
@@ -154,16 +168,7 @@ TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
     SCOPED_TRACE(ToUtf8(name));
     const bool isCondition = StringView(name) == u"Condition";
     SetScript(name, isCondition ? u"(function() { while (true) {} })()" : u"while (true) {}");
-    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
-      Runner->Run();
-      PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
-      const auto start = std::chrono::steady_clock::now();
-      ((*Runner).*end)();
-      PumpUntilCompleted();
-      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
-      EXPECT_FALSE(Runner->GetRunResult());
-      EXPECT_EQ(Next->GetActionStatus(), bsReady);
-    }
+    ExpectEndOfScript(*Next);
     SetScript(name, {});
   }
 }
@@ -188,15 +193,7 @@ TEST_F(TargetRunnerScripts, OfMessagesHoldUpNoStop) {
   for (const auto& each : cases) {
     talker->GetScriptByName(u"BeforeAction")->SetScript(each.Before);
     talker->GetScriptByName(u"OnStatusMessage")->SetScript(each.OnMessage);
-    for (const auto end : {&TProjectRunner::Stop, &TProjectRunner::TerminateAction}) {
-      Runner->Run();
-      PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
-      const auto start = std::chrono::steady_clock::now();
-      ((*Runner).*end)();
-      PumpUntilCompleted();
-      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
-      EXPECT_EQ(last->GetActionStatus(), bsReady);
-    }
+    ExpectEndOfScript(*last);
   }
 }
 
