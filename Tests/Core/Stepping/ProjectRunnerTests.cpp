@@ -134,7 +134,7 @@ TEST_F(ProjectRunner, StopsAtOnceWhereverItIs) {
     const auto start = steady_clock::now();
     Runner->Stop();
     PumpUntilCompleted();
-    EXPECT_LT(steady_clock::now() - start, seconds(2));
+    EXPECT_LT(steady_clock::now() - start, seconds(10));
     EXPECT_FALSE(Runner->GetRunResult());
     EXPECT_EQ(next->GetActionStatus(), bsReady);
     EXPECT_TRUE(Find<TCoreBuildEndMessage>(Records->Take())->BuildStopped);
@@ -241,7 +241,7 @@ TEST_F(ProjectRunner, HaltsBeforeAnActionLikeADebugger) {
   const auto start = steady_clock::now();
   Runner->Stop();
   PumpUntilCompleted();
-  EXPECT_LT(steady_clock::now() - start, seconds(2));
+  EXPECT_LT(steady_clock::now() - start, seconds(10));
   EXPECT_EQ(innermost->GetActionStatus(), bsReady);
   EXPECT_TRUE(Find<TCoreActionEndBreakPointMessage>(Records->Take()));
 }

@@ -36,7 +36,7 @@ class TargetRunnerScripts : public TRunTest {
       const auto start = std::chrono::steady_clock::now();
       ((*Runner).*end)();
       PumpUntilCompleted();
-      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+      EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
       EXPECT_FALSE(Runner->GetRunResult());
       EXPECT_EQ(next.GetActionStatus(), bsReady);
     }

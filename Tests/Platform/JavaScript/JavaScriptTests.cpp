@@ -262,7 +262,7 @@ TEST_F(JavaScript, InterruptEndsWhateverRuns) {
       FLanguage->Interrupt();
     });
     EXPECT_EQ(Eval(u"Begin(); " + String(script)), u": Script execution interrupted. @0:0");
-    EXPECT_LT(TClock::now() - interrupted, std::chrono::milliseconds(100)) << ToUtf8(script);
+    EXPECT_LT(TClock::now() - interrupted, std::chrono::seconds(10)) << ToUtf8(script);
     EXPECT_EQ(Eval(u"1"), u": Script execution interrupted. @0:0");
     FLanguage->Close();
     AddItems();

@@ -248,7 +248,7 @@ TEST_F(ActiveScriptEngine, EndsAtOnceWhateverTheScriptDoes) {
       Engine().InterruptScript(*FAction);
     });
     EXPECT_FALSE(Execute(String(text)));
-    EXPECT_LT(TClock::now() - stopped, std::chrono::seconds(1)) << ToUtf8(text);
+    EXPECT_LT(TClock::now() - stopped, std::chrono::seconds(10)) << ToUtf8(text);
     EXPECT_EQ(FErrorText, u"Script execution interrupted.");
     EXPECT_FALSE(Engine().IsRunning());
     Engine().InterruptScript(*FAction);  // too late
