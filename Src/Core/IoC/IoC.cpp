@@ -9,7 +9,7 @@ namespace Lumra {
 namespace {
 
 struct TRegistration {
-  Ref<IInterface> (*Make)();
+  std::function<Ref<IInterface>()> Make;
   bool IsSingleton;
   Ref<IInterface> Instance;  // of a singleton, once made
 };
@@ -40,12 +40,12 @@ TContainer& Container() {
 
 }  // namespace
 
-void TCoreIoCRegister::Add(const String& typeName, StringView name, Ref<IInterface> (*make)(),
+void TCoreIoCRegister::Add(const String& typeName, StringView name, TActivator make,
                            bool isSingleton) {
   TContainer& container = Container();
   const std::lock_guard lock(container.Lock);
   const String key = TContainer::KeyOf(typeName, name);
-  if (container.Registrations.try_emplace(key, make, isSingleton).second) return;
+  if (container.Registrations.try_emplace(key, std::move(make), isSingleton).second) return;
   throw EIoCException(
       Format(u"An implementation for type %s with name %s is already registered with IoC", typeName,
              name));
@@ -62,6 +62,11 @@ Ref<IInterface> TCoreIoC::ResolveObject(const String& typeName, StringView name)
   const TRegistration found = find();  // another thread may have made it meanwhile
   if (found.Instance) return found.Instance;
   const Ref<IInterface> object = found.Make();
+  if (!object) {
+    throw EIoCResolutionException(
+        Format(u"The Activator Delegate registered for type %s did not instantiate an instance",
+               typeName));
+  }
   if (found.IsSingleton) {
     const std::lock_guard lock(container.Lock);
     container.Find(typeName, name).Instance = object;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "Base/Reference.h"
 
 namespace Lumra {
@@ -24,13 +26,24 @@ class TCoreIoCRegister {
     Add(TypeName<I>(), name, &Make<I, T>, true);
   }
 
+  // The same with a function that makes the objects, for those that need arguments.
+
+  template <class I> static void RegisterType(std::function<Ref<I>()> make, StringView name = {}) {
+    Add(TypeName<I>(), name, std::move(make), false);
+  }
+  template <class I>
+  static void RegisterSingleton(std::function<Ref<I>()> make, StringView name = {}) {
+    Add(TypeName<I>(), name, std::move(make), true);
+  }
+
  private:
+  using TActivator = std::function<Ref<IInterface>()>;
+
   template <class I, class T> static Ref<IInterface> Make() {
     static_assert(IsA<T, I>, "the class does not implement the interface");
     return New<T>();
   }
-  static void Add(const String& typeName, StringView name, Ref<IInterface> (*make)(),
-                  bool isSingleton);
+  static void Add(const String& typeName, StringView name, TActivator make, bool isSingleton);
 };
 
 /// Gives the registered implementations of interfaces, so that nobody names another's class.

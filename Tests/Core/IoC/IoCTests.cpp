@@ -64,6 +64,21 @@ TEST_F(IoC, FindsAnImplementationByInterfaceAndName) {
             u"actually implement IProcess");
 }
 
+TEST_F(IoC, LetsAFunctionMakeTheObjects) {
+  Ref<IProcess> made;
+  TCoreIoCRegister::RegisterSingleton<IProcess>([&] { return made; });
+  EXPECT_EQ(MessageOf([] { TCoreIoC::Resolve<IProcess>(); }),
+            u"EIoCResolutionException: The Activator Delegate registered for type IProcess did not "
+            u"instantiate an instance");
+  made = New<TProcess>();
+  EXPECT_EQ(TCoreIoC::Resolve<IProcess>(), made);
+  const Ref<IProcess> first = std::exchange(made, New<TProcess>());
+  EXPECT_EQ(TCoreIoC::Resolve<IProcess>(), first);
+
+  TCoreIoCRegister::RegisterType<IProcess>([&] { return made; }, u"Main");
+  EXPECT_EQ(TCoreIoC::Resolve<IProcess>(u"Main"), made);
+}
+
 TEST_F(IoC, KeepsSingletonsUntilTheyAreReleased) {
   TCoreIoCRegister::RegisterType<IProcess, TProcess>();
   TCoreIoCRegister::RegisterSingleton<IProbe, TProbe>();
