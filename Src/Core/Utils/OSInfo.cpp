@@ -8,6 +8,7 @@
 
 #include <climits>
 
+#include "Base/Environment.h"
 #include "Platform/Users.h"
 
 namespace Lumra {
@@ -21,6 +22,8 @@ String TWindowsUtils::MachineName() {
 String TWindowsUtils::WindowsUserID() { return CurrentUser().Name; }
 
 bool TWindowsUtils::IsElevated() { return geteuid() == 0; }
+
+bool TWindowsUtils::IsRemoteSession() { return Environment::Get(u"SSH_CONNECTION").has_value(); }
 
 uint32_t TSystemUtils::GetSystemProcessorAffinity() {
   cpu_set_t processors;

@@ -40,6 +40,8 @@ struct TWindowsUtils {
   /// The name of the user whose rights this process has.
   static String WindowsUserID();
   static bool IsElevated();
+  /// Whether the user sits at another machine.
+  static bool IsRemoteSession();
 };
 
 struct TSystemUtils {

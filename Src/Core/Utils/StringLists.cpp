@@ -17,6 +17,11 @@ void TLumraStringList::SetText(StringView text) {
   if (endsWithBreak) Add({});
 }
 
+void TLumraStringList::LoadFromFile(StringView fileName, std::optional<TEncoding> encoding) {
+  TFileStream file(fileName, TFileMode::Read);
+  LoadFromStream(file, encoding);
+}
+
 void TLumraStringList::LoadFromStream(TStream& stream, std::optional<TEncoding> encoding) {
   const TDecodedText decoded = TFileReader::LoadFromStream(stream, encoding);
   SetText(decoded.Text);

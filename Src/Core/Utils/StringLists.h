@@ -19,7 +19,8 @@ class TLumraStringList : public TStringList {
  public:
   String GetText() const override;
   void SetText(StringView text) override;
-  /// Finds the encoding out unless it is given.
+  // These find the encoding out unless it is given.
+  void LoadFromFile(StringView fileName, std::optional<TEncoding> encoding = {});
   void LoadFromStream(TStream& stream, std::optional<TEncoding> encoding = {});
   void SaveToFile(StringView fileName) const;
   /// With a byte-order mark.

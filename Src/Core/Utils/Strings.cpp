@@ -43,6 +43,13 @@ static size_t FindNth(StringView text, StringView sought, int occurrence) {
   return place;
 }
 
+int StrPosChar(StringView text, char16_t ch, int occurrence) {
+  if (occurrence < 1) throw Exception(u"Occurance for StrOccurancePos can not be less than 1");
+  if (!ch) throw Exception(u"Char for StrOccurance can not be blank");
+  const size_t place = FindNth(text, StringView(&ch, 1), occurrence);
+  return place == text.npos ? -1 : int(place) + 2;
+}
+
 /// The place of an occurrence that does not end the text.
 static size_t FindInner(StringView text, char16_t ch, int occurrence, StringView side) {
   if (occurrence < 1) {

@@ -11,6 +11,8 @@ namespace Lumra {
 
 int FastPos(StringView source, StringView find, int startPos = 1);
 int FastPosNoCase(StringView source, StringView find, int startPos = 1);
+/// The place behind an occurrence, of which the first is 1; -1 when there are fewer.
+int StrPosChar(StringView text, char16_t ch, int occurrence);
 /// How often it occurs, none within another.
 int StrCountSubStr(StringView text, StringView subStr);
 /// Whether there is a line feed, other than at the end.

@@ -1,3 +1,4 @@
+#include "Base/Environment.h"
 #include "Core/Utils/OSInfo.h"
 
 namespace Lumra {
@@ -14,6 +15,10 @@ TEST(OSInfo, KnowsTheMachineAndItsUser) {
   EXPECT_EQ(TWindowsUtils::MachineName(), outputOf("uname -n"));
   EXPECT_EQ(TWindowsUtils::WindowsUserID(), outputOf("whoami"));
   EXPECT_EQ(TWindowsUtils::IsElevated(), outputOf("id -u") == u"0");
+  Environment::Remove(u"SSH_CONNECTION");
+  EXPECT_FALSE(TWindowsUtils::IsRemoteSession());
+  Environment::Set(u"SSH_CONNECTION", u"10.0.0.1 50000 10.0.0.2 22");
+  EXPECT_TRUE(TWindowsUtils::IsRemoteSession());
   EXPECT_EQ(std::popcount(TSystemUtils::GetSystemProcessorAffinity()),
             std::min<int64_t>(*TextToNumber<int64_t>(outputOf("nproc")), 32));
 }

@@ -27,6 +27,8 @@ TEST_F(StringLists, KeepTheFormOfAFile) {
   list->SetText(u"a");
   list->SaveToFile(name, TEncoding::UTF16BE);
   EXPECT_EQ(TFileStream(name, TFileMode::Read).ReadToEnd(), std::string("\xFE\xFF\0a", 4));
+  list->LoadFromFile(name);
+  EXPECT_EQ(list->GetText(), u"a");
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "Core/Utils/Bitmap.h"
 #include "Core/Utils/NaturalSort.h"
+#include "Core/Utils/Sets.h"
 #include "Core/Utils/StringBuilder.h"
 #include "Core/Utils/Strings.h"
 #include "Core/Utils/Variants.h"
@@ -18,6 +20,10 @@ TEST(Strings, FindOccurrences) {
   EXPECT_EQ(FastPosNoCase(u"abc", u"d"), 0);
   EXPECT_EQ(FastPosNoCase(u"abc", u"c", 9), 0);
   EXPECT_EQ(FastPos(u"abc", u""), 0);
+  EXPECT_EQ(StrPosChar(u"a,b,", u',', 2), 5);
+  EXPECT_EQ(StrPosChar(u"a,b,", u',', 3), -1);
+  EXPECT_EQ(MessageOf([] { StrPosChar(u"a", 0, 0); }),
+            u"Exception: Occurance for StrOccurancePos can not be less than 1");
   EXPECT_EQ(StrCountSubStr(u"aaaaa", u"aa"), 2);
   EXPECT_TRUE(IsStringMultiline(u"a\nb"));
   EXPECT_FALSE(IsStringMultiline(u"a\n"));
@@ -131,7 +137,25 @@ TEST(Strings, Convert) {
   EXPECT_THROW(HexToChar(u"4x"), EConvertError);
   EXPECT_TRUE(TVariantUtils::VarCanConvertToString(1.5));
   EXPECT_FALSE(TVariantUtils::VarCanConvertToString(Variant(std::vector<Variant>())));
-  EXPECT_EQ(TVariantUtils::VarTypeName(varInt64), u"Int64");
+  const std::pair<int, StringView> types[] = {{varInt64, u"Int64"},
+                                              {varArray | varByte, u"Byte"},
+                                              {0x4000 | varDate, u"Date"},
+                                              {258, u"String"},
+                                              {257, u"OleVariant"}};
+  for (const auto& [type, name] : types) {
+    EXPECT_EQ(TVariantUtils::VarTypeName(TVarType(type)), name) << type;
+  }
+
+  EXPECT_EQ(TSetUtils::SetToStringKW(TReplaceFlags()), u"[]");
+  const auto flags = TSetUtils::StringToSetKW<TReplaceFlags>(u" [ignorecase, ReplaceAll]");
+  EXPECT_EQ(TSetUtils::SetToStringKW(flags), u"[ReplaceAll,IgnoreCase]");
+  EXPECT_EQ(MessageOf([] { TSetUtils::StringToSetKW<TReplaceFlags>(u"[All]"); }),
+            u"Exception: Invalid Enum Value!");
+
+  const std::string_view bitmap("BM\0\xFE", 4);
+  EXPECT_EQ(TBitmapUtils::GetBitmapAsString(bitmap), u"424D00FE");
+  EXPECT_EQ(TBitmapUtils::SetBitmapFromString(u"424D00fe"), bitmap);
+  EXPECT_THROW(TBitmapUtils::SetBitmapFromString(u"424"), Exception);
 }
 
 TEST(StringBuilder, GrowsByDoubling) {
