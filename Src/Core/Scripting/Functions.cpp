@@ -187,7 +187,7 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   String ExpandFileName(const String& fileName) {
     return TPathUtils::ExpandRelativePath(fileName, {});
   }
-  String GetCurrentDir() { return FromUtf8(std::filesystem::current_path().native()); }
+  String GetCurrentDir() { return TPathUtils::GetCurrentDir(); }
   bool SetCurrentDir(const String& dir) {
     std::error_code error;
     std::filesystem::current_path(RealPath(dir), error);

@@ -74,9 +74,7 @@ String TPathUtils::ExpandRelativePath(StringView fileName, StringView relativeTo
   String path(fileName);
   if (!isWhole(path)) {
     const String folder =
-        isWhole(relativeTo)
-            ? String(relativeTo)
-            : InFolder(FromUtf8(std::filesystem::current_path().native()), relativeTo);
+        isWhole(relativeTo) ? String(relativeTo) : InFolder(GetCurrentDir(), relativeTo);
     const bool isFromRoot = path.starts_with(u'\\') && !IsUnc(folder);
     path = InFolder(isFromRoot ? folder.substr(0, HasDrive(folder) ? 2 : 1) : folder, path);
   }
@@ -215,6 +213,11 @@ String TPathUtils::GetTemporaryPath() {
   if (path.size() > 3) path = RemoveTrailingPathDelimeter(path);  // not that of a drive
   if (!CreateFolder(path)) throw Exception(u"Unable to find/create temporary path: " + path);
   return path;
+}
+
+String TPathUtils::GetCurrentDir() {
+  std::error_code error;
+  return FromUtf8(std::filesystem::current_path(error).native());
 }
 
 String TPathUtils::GetAppPath() {

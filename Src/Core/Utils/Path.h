@@ -38,6 +38,8 @@ struct TPathUtils {
   // Without a delimiter at the end.
   static String GetSysDirectory() { return u"/usr/bin"; }
   static String GetWinDirectory() { return u"/usr"; }
+  /// The current folder of the process, or empty when somebody has removed it.
+  static String GetCurrentDir();
   /// The folder of the running program, with a delimiter at the end.
   static String GetAppPath();
 };

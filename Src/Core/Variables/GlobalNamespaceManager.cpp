@@ -1,7 +1,5 @@
 #include "Core/Variables/GlobalNamespaceManager.h"
 
-#include <filesystem>
-
 #include "Base/Environment.h"
 #include "Core/IoC/IoC.h"
 #include "Core/Utils/OSInfo.h"
@@ -40,11 +38,6 @@ void TGlobalVariablesNamespaceManager::RestoreEnvironment() {
     // Not through the variable, which would remove an empty one.
     Environment::Set(variable->GetName(), variable->GetDefaultValue());
   }
-}
-
-static String CurrentFolder() {
-  std::error_code error;
-  return FromUtf8(std::filesystem::current_path(error).native());
 }
 
 void TGlobalVariablesNamespaceManager::LoadSystemVariables() {
@@ -105,7 +98,8 @@ void TGlobalVariablesNamespaceManager::LoadSystemVariables() {
        u"The full file name of the currently running Kestrelworks project file"},
       {u"KWISELEVATED", TWindowsUtils::IsElevated() ? u"-1" : u"0",
        u"Is Kestrelworks running elevated."},
-      {u"KWSTARTINGDIR", CurrentFolder(), u"The current directory when Kestrelworks was launched."},
+      {u"KWSTARTINGDIR", TPathUtils::GetCurrentDir(),
+       u"The current directory when Kestrelworks was launched."},
       {u"KWVERSION", String(ProductVersion),
        u"The version of Kestrelworks this project is running under"},
   };

@@ -114,5 +114,17 @@ TEST_F(PathFolders, CanBeSentElsewhere) {
   EXPECT_EQ(TPath::SearchPath(u"/dev;/:/etc", u"passwd"), u"/etc/passwd");
 }
 
+TEST_F(PathFolders, CanLackACurrentOne) {
+  const auto before = std::filesystem::current_path();
+  const std::string folder = ToUtf8(GetPath(u"gone"));
+  std::filesystem::create_directory(folder);
+  std::filesystem::current_path(folder);
+  EXPECT_EQ(TPath::GetCurrentDir(), GetPath(u"gone"));
+  std::filesystem::remove(folder);
+  EXPECT_EQ(TPath::GetCurrentDir(), u"");
+  EXPECT_EQ(TPath::ExpandRelativePath(u"..\\x", {}), u"..\\x");
+  std::filesystem::current_path(before);
+}
+
 }  // namespace
 }  // namespace Lumra
