@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "Core/Serialization/Registry.h"
-#include "Core/Utils/Diagnostics.h"
+#include "Core/Utils/IDE.h"
 
 namespace Lumra {
 

@@ -1,13 +1,6 @@
 #include "Core/Utils/Diagnostics.h"
 
-#include <atomic>
-
 namespace Lumra {
-
-static std::atomic<bool> IsInsideIDE = false;
-
-bool IsIDE() { return IsInsideIDE; }
-void SetIsIDE() { IsInsideIDE = true; }
 
 namespace {
 

@@ -8,11 +8,6 @@
 
 namespace Lumra {
 
-/// Whether the host is the IDE, the only one that shows images. It says so before it registers
-/// anything, and once for all.
-bool IsIDE();
-void SetIsIDE();
-
 enum class TLogLevel { Debug, Information, Warning, Error };
 
 class ILogger : public virtual IInterface {
