@@ -1,5 +1,10 @@
 #include "Core/Utils/ErrorReporting.h"
 
+#include "Base/Paths.h"
+#include "Base/StringList.h"
+#include "Core/Utils/Files.h"
+#include "Core/Utils/Path.h"
+
 namespace Lumra {
 
 static std::atomic<TErrorReportingProc> ErrorReporter;
@@ -24,6 +29,24 @@ void AssignStackTraceProc(TStackTraceProc function) { StackTracer = function; }
 String GetStackTrace(bool first, bool second, bool third) {
   const TStackTraceProc trace = StackTracer;
   return trace ? trace(first, second, third) : String();
+}
+
+void WriteBugReportFile(StringView text) {
+  constexpr size_t MostText = 524288;
+  try {
+    const String name = JoinPath(TPathUtils::GetTemporaryPath(), u"kestrelworks BugReport.txt");
+    const auto lines = New<TStringList>();
+    if (FileExists(name)) {
+      String earlier = TFileReader::LoadFromFile(name).Text;
+      const bool isLong = earlier.size() > MostText;
+      lines->SetText(StringView(earlier).substr(0, MostText));
+      if (isLong) lines->Add(u"(Excess information trimmed.)");
+    }
+    lines->Insert(0, String(text));
+    TFileWriter::SaveToFile(name, lines->GetText(), true);
+  } catch (const Exception&) {
+    // There is nobody left to tell.
+  }
 }
 
 }  // namespace Lumra

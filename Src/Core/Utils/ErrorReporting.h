@@ -19,4 +19,7 @@ void AssignStackTraceProc(TStackTraceProc function);
 /// The host's function knows what the flags mean. Empty when there is none.
 String GetStackTrace(bool first = false, bool second = false, bool third = false);
 
+/// Puts the text before the earlier reports, in a file beside the temporary ones. Never fails.
+void WriteBugReportFile(StringView text);
+
 }  // namespace Lumra

@@ -1,7 +1,6 @@
 #include "Core/Utils/Product.h"
 
-#include "Base/StringList.h"
-#include "Core/Utils/Files.h"
+#include "Base/Streams.h"
 #include "Core/Utils/Path.h"
 
 namespace Lumra {
@@ -37,24 +36,6 @@ bool IsKestrelworksINIWritable() {
     }
   }();
   return isWritable;
-}
-
-void WriteBugReportFile(StringView text) {
-  constexpr size_t MostText = 524288;
-  try {
-    const String name = JoinPath(TPathUtils::GetTemporaryPath(), u"kestrelworks BugReport.txt");
-    const auto lines = New<TStringList>();
-    if (FileExists(name)) {
-      String earlier = TFileReader::LoadFromFile(name).Text;
-      const bool isLong = earlier.size() > MostText;
-      lines->SetText(StringView(earlier).substr(0, MostText));
-      if (isLong) lines->Add(u"(Excess information trimmed.)");
-    }
-    lines->Insert(0, String(text));
-    TFileWriter::SaveToFile(name, lines->GetText(), true);
-  } catch (const Exception&) {
-    // There is nobody left to tell.
-  }
 }
 
 }  // namespace Lumra

@@ -4,6 +4,9 @@
 
 namespace Lumra {
 
+/// Major, minor, release and build.
+constexpr StringView ProductVersion = u"8.0.0.0";
+
 // Where the files of the product are.
 String GetProductIniFileName();      // settings of all users
 String GetProductUserIniFileName();  // settings of this user
@@ -14,8 +17,5 @@ String GetDefaultProjectDir();
 
 /// Whether the settings of all users can be changed; found out once.
 bool IsKestrelworksINIWritable();
-
-/// Puts the text before the earlier reports, in a file beside the temporary ones. Never fails.
-void WriteBugReportFile(StringView text);
 
 }  // namespace Lumra

@@ -4,7 +4,7 @@
 #include "Core/IoC/IoC.h"
 #include "Core/Utils/OSInfo.h"
 #include "Core/Utils/Path.h"
-#include "Core/Utils/ProductVersion.h"
+#include "Core/Utils/Product.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Variable.h"
 

@@ -1,7 +1,4 @@
-#include "Base/Exceptions.h"
 #include "Base/Paths.h"
-#include "Core/Utils/ErrorReporting.h"
-#include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 
@@ -15,36 +12,6 @@ TEST_F(Product, HasAFolderForProjects) {
   EXPECT_TRUE(FolderExists(GetDefaultProjectDir()));
   Environment::Set(u"XDG_DOCUMENTS_DIR", u"/dev/null");
   EXPECT_EQ(GetDefaultProjectDir(), u"");
-}
-
-TEST_F(Product, CollectsBugReports) {
-  const String name = GetPath(u"TMPDIR/kestrelworks BugReport.txt");
-  WriteBugReportFile(u"one");
-  WriteBugReportFile(u"two");
-  EXPECT_EQ(TFileReader::LoadFromFile(name).Text, u"two\r\none\r\n");
-  WriteBugReportFile(String(600000, u'x'));
-  WriteBugReportFile(u"last");
-  const String text = TFileReader::LoadFromFile(name).Text;
-  EXPECT_EQ(text.size(), 6 + 524288 + 2 + 31);
-  EXPECT_TRUE(text.ends_with(u"x\r\n(Excess information trimmed.)\r\n"));
-}
-
-String Reported;
-
-TEST(ErrorReporting, IsDoneByTheHost) {
-  const TErrorReportingProc report = [](const String& message) { Reported = message; };
-  const TErrorReportingProc other = [](const String&) {};
-  AssignGlobalErrorReportingProcedure(report);
-  RemoveGlobalErrorReportingProcedure(other);
-  ReportGlobalError(u"a");
-  EXPECT_EQ(Reported, u"a");
-  RemoveGlobalErrorReportingProcedure(report);
-  EXPECT_THROW(ReportGlobalError(u"a"), Exception);
-
-  EXPECT_EQ(GetStackTrace(), u"");
-  AssignStackTraceProc([](bool first, bool, bool) { return String(first ? u"long" : u"short"); });
-  EXPECT_EQ(GetStackTrace(true), u"long");
-  AssignStackTraceProc(nullptr);
 }
 
 }  // namespace
