@@ -10,6 +10,7 @@ void TCommentAction::Describe(TDescription<TCommentAction, TKWAction>& info) {
                              .QuickHelpFilename = u"Comment.html",
                              .HelpTopicID = 1580,
                              .HiddenProperties = {u"IgnoreFailure", u"PauseInterval", u"Enabled"}};
+  info.Published(u"ActionTextColor").Default.reset();  // a new one has another color
 }
 
 TCommentAction::TCommentAction() {

@@ -43,14 +43,15 @@ void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
                  &T::SetOperatorsStorageString);
   info.Published(u"LHSStorageString", &T::GetLHSStorageString, &T::SetLHSStorageString);
   info.Published(u"RHSStorageString", &T::GetRHSStorageString, &T::SetRHSStorageString);
-  info.Published(u"LHSValues", &T::FLHSValues);
-  info.Published(u"RHSValues", &T::FRHSValues);
+  info.Published(u"LHSValues", &T::FLHSValues).IsStored = false;
+  info.Published(u"RHSValues", &T::FRHSValues).IsStored = false;
   info.Published(u"Operator", &T::GetIfOperator, &T::SetIfOperator).IsStored = false;
   info.Published(u"Value1", &T::GetValue1, &T::SetValue1).IsStored = false;
   info.Published(u"Value2", &T::GetValue2, &T::SetValue2).IsStored = false;
   info.Published(u"TermJoiner", &T::FTermJoiner);
   info.Published(u"ShortCircuitEvaluation", &T::FShortCircuitEvaluation);
   info.Published(u"ResultInLogTitle", &T::FResultInLogTitle);
+  info.Published(u"ExpandActionLogTitle").Default.reset();  // a new one has the other value
 }
 
 TKWIfThenAction::TKWIfThenAction() {

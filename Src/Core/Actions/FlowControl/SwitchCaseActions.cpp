@@ -54,6 +54,7 @@ void TKWCaseAction::Describe(TDescription<TKWCaseAction, TKWFlowControlAction>& 
       .PropertyHelp = {u"CaseValue=The value that will be compared with the switch value"}};
   info.Published(u"CaseValue", &TKWCaseAction::FCaseValue);
   info.Published(u"UseRegex", &TKWCaseAction::FUseRegex);
+  info.Published(u"ExpandActionLogTitle").Default.reset();  // a new one has the other value
 }
 
 String TKWCaseAction::GetFormattedDescription() const { return u"Case [" + FCaseValue + u"]"; }
