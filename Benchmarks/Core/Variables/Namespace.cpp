@@ -36,13 +36,13 @@ void ResetVariables(benchmark::State& state) {
 BENCHMARK(ResetVariables)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Unit(benchmark::kMillisecond);
 
 void SetVariable(benchmark::State& state) {
-  const auto variables = MakeVariables(1'000);
+  const auto variables = MakeVariables(int(state.range(0)));
   variables->SetMessageChannel(TMessageChannelFactory::CreateChannel());
   variables->AddVariable({.Name = u"Macro", .DefaultValue = u"%Value%", .IsMacro = true});
   variables->AddVariable({.Name = u"Value"});
   for (auto _ : state) variables->SetVariableValue(u"Value", 1);
 }
-BENCHMARK(SetVariable);
+BENCHMARK(SetVariable)->Arg(100)->Arg(10'000);
 
 void GetVariable(benchmark::State& state) {
   const auto variables = MakeVariables(1'000);

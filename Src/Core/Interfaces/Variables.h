@@ -140,6 +140,8 @@ class IVariableNameSpace : public virtual IInterface {
   /// The variables that this namespace sees, nearest first; those of some scopes, or of all if none
   /// is given.
   virtual std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const = 0;
+  /// The macros among all of them.
+  virtual std::vector<Ref<IVariable>> AllMacros() const = 0;
 
   // Its own variables only.
   virtual int GetCount() const = 0;

@@ -207,9 +207,9 @@ void TVariableNamespace::ChangeVariable(StringView name, const Variant& value,
   // Any macro may have another value now. But those that nobody hears of are read only if they go
   // to the environment too.
   const bool isHeard = channel->HasSubscribers();
-  for (const auto& visible : AllVariables({})) {
-    const bool isConcerned = visible->GetIsMacro() && visible->GetVariableScope() != vtSystem;
-    if (isConcerned && (isHeard || visible->GetMakeEnv())) PostValue(*channel, *visible, false);
+  for (const auto& macro : AllMacros()) {
+    if (macro->GetVariableScope() == vtSystem) continue;
+    if (isHeard || macro->GetMakeEnv()) PostValue(*channel, *macro, false);
   }
 }
 
@@ -222,6 +222,34 @@ std::vector<Ref<IVariable>> TVariableNamespace::AllVariables(TVariableScopes sco
     if (!isIncluded || !ContainsVariable(variable->GetName())) all.push_back(variable);
   }
   return all;
+}
+
+std::vector<Ref<IVariable>> TVariableNamespace::AllMacros() const {
+  auto all = GetMacros();
+  const auto parent = GetParentNamespace();
+  if (!parent) return all;
+  for (const auto& macro : parent->AllMacros()) {
+    if (!ContainsVariable(macro->GetName())) all.push_back(macro);
+  }
+  return all;
+}
+
+std::vector<Ref<IVariable>> TVariableNamespace::GetMacros() const {
+  const unsigned changes = MacroChanges();
+  const std::lock_guard lock(FLock);
+  if (FMacroChanges == changes) return FMacros;
+  FMacroChanges = changes;
+  FMacros.clear();
+  for (const auto& [name, variable] : FVariables) {
+    if (variable->GetIsMacro()) FMacros.push_back(variable);
+  }
+  return FMacros;
+}
+
+/// Under the lock, while others still hold the variables.
+void TVariableNamespace::ForgetMacros() {
+  FMacros.clear();
+  FMacroChanges.reset();
 }
 
 int TVariableNamespace::GetCount() const {
@@ -262,6 +290,7 @@ void TVariableNamespace::AddVariable(const Ref<IVariable>& variable) {
   variable->SetExpander(FExpander);
   variable->SetNamespace(FName);
   std::swap(FVariables[variable->GetName()], former);
+  ForgetMacros();
 }
 
 Ref<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
@@ -299,12 +328,14 @@ void TVariableNamespace::RemoveVariable(StringView name) {
   if (entry == FVariables.end()) return;
   former = entry->second;
   FVariables.erase(entry);
+  ForgetMacros();
 }
 
 void TVariableNamespace::Clear() {
   TNameMap<Ref<IVariable>> former;
   const std::lock_guard lock(FLock);
   FVariables.swap(former);
+  ForgetMacros();
 }
 
 Ref<IVariable> TVariableNamespace::TryFindOverridden(const IVariable& variable) const {

@@ -51,6 +51,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void SetVariableValue(StringView name, const Variant& value) override;
   void AppendToVariable(StringView name, StringView separator, const Variant& value) override;
   std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const override;
+  std::vector<Ref<IVariable>> AllMacros() const override;
 
   int GetCount() const override;
   std::vector<Ref<IVariable>> Variables() const override;
@@ -92,6 +93,8 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                          TVariableScopes excluded, const TVariableExpanderFunc& expander,
                          bool withProxies);
+  std::vector<Ref<IVariable>> GetMacros() const;
+  void ForgetMacros();
 
   const String FID = NewGuidText();
   mutable TCriticalSection FLock;
@@ -101,6 +104,9 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TWeakReference<IKWProject> FProject;
   Ref<IMessageChannel> FMessageChannel;
   TNameMap<Ref<IVariable>> FVariables;
+  /// Those that are macros, as long as MacroChanges is what it was.
+  mutable std::vector<Ref<IVariable>> FMacros;
+  mutable std::optional<unsigned> FMacroChanges;
   TVariableExpanderFunc FExpander;
 };
 

@@ -26,6 +26,11 @@ Variant CreateDefaultValue(const String& text) {
   return text;
 }
 
+std::atomic<unsigned>& MacroChanges() {
+  static std::atomic<unsigned> changes;
+  return changes;
+}
+
 void TCustomVariable::CreateEx(const Ref<ISerializable>& parentObject,
                                const String& originalClass) {
   TSerializableObject::CreateEx(parentObject, originalClass);
@@ -68,6 +73,11 @@ void TCustomVariable::SetExpander(const TVariableExpanderFunc& expander) {
 void TCustomVariable::CopyFrom(const TCustomVariable& other) {
   const std::scoped_lock locks(FLock, other.FLock);
   FData = other.FData;
+}
+
+void TCustomVariable::SetIsMacro(bool isMacro) {
+  const std::lock_guard lock(FLock);
+  if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++MacroChanges();
 }
 
 bool TCustomVariable::IsInEnvironment() const {

@@ -10,6 +10,9 @@ namespace Lumra {
 
 /// What the text of a default stands for: a number or a Boolean if it reads as one.
 Variant CreateDefaultValue(const String& text);
+/// How often a variable has become a macro or ceased to be one. Until that changes, namespaces need
+/// not look for their macros again.
+std::atomic<unsigned>& MacroChanges();
 
 /// What all kinds of variables have in common. Threads may use a variable at the same time. Its
 /// lock is held neither while a text is expanded nor while an object of a script is asked.
@@ -38,7 +41,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   bool GetMakeEnv() const override { return Get(&TData::MakeEnv); }
   void SetMakeEnv(bool makeEnv) override { Set(&TData::MakeEnv, makeEnv); }
   bool GetIsMacro() const override { return Get(&TData::IsMacro); }
-  void SetIsMacro(bool isMacro) override { Set(&TData::IsMacro, isMacro); }
+  void SetIsMacro(bool isMacro) override;
   bool GetIsPersistent() const override { return Get(&TData::IsPersistent); }
   void SetIsPersistent(bool isPersistent) override { Set(&TData::IsPersistent, isPersistent); }
   bool GetCanonicalizePath() const override { return Get(&TData::CanonicalizePath); }

@@ -125,6 +125,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
   }
   void AppendToVariable(StringView, StringView, const Variant&) override { Refuse(); }
   std::vector<Ref<IVariable>> AllVariables(TVariableScopes) const override { Refuse(); }
+  std::vector<Ref<IVariable>> AllMacros() const override { Refuse(); }
 
   int GetCount() const override { return int(Own.size()); }
   std::vector<Ref<IVariable>> Variables() const override {

@@ -242,6 +242,14 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   Local->SetVariableValue(u"PWD", u"new");
   EXPECT_THAT(changes(), ElementsAre(u"PWD=*****", u"M=<2,x>"));
   EXPECT_EQ(password->GetAsString(), u"new");
+  value->SetIsMacro(true);
+  Local->SetVariableValue(u"PWD", u"new");
+  EXPECT_THAT(changes(), ElementsAre(u"PWD=*****", u"M=<1>", u"V=1"));
+  value->SetIsMacro(false);
+  Local->AddVariable({.Name = u"M"});
+  Local->SetVariableValue(u"PWD", u"new");
+  EXPECT_THAT(changes(), ElementsAre(u"PWD=*****"));
+  Local->AddVariable({.Name = u"M", .DefaultValue = u"<%V%>", .IsMacro = true});
   Project->SetMessageChannel(channel);
   Reset(*Local);
   EXPECT_THAT(changes(), ElementsAre(u"PWD=****!", u"V=1!", u"M=<1>!"));
@@ -262,10 +270,10 @@ TEST_F(Namespace, ReadsMacrosAfterAChangeOnlyForThoseWhoAreConcerned) {
   EXPECT_EQ(expanded, 0);
   // Programs started from now on get the new value.
   Project->AddVariable(
-      {.Name = u"LUMRA_M", .DefaultValue = u"<%V%>", .MakeEnv = true, .IsMacro = true});
+      {.Name = u"LUMRA_MACRO", .DefaultValue = u"<%V%>", .MakeEnv = true, .IsMacro = true});
   Project->SetVariableValue(u"V", 2);
   EXPECT_EQ(expanded, 1);
-  EXPECT_EQ(Environment::Get(u"LUMRA_M"), u"<2>");
+  EXPECT_EQ(Environment::Get(u"LUMRA_MACRO"), u"<2>");
   channel->SetEnabled(false);
   Project->SetVariableValue(u"V", 3);
   EXPECT_EQ(expanded, 1);
