@@ -53,8 +53,10 @@ void TKWProject::AddChildObject(const Ref<ISerializable>& child) {
   if (Supports<ITarget>(child)) {
     FActionLists->AddChildObject(child);
   } else if (const auto targets = Supports<ITargetCollection>(child)) {
-    FActionLists = targets;
-    FActionLists->SetProject(this);
+    for (const auto& target : targets->ToList()) {
+      targets->RemoveActionList(*target);  // else it ends with them
+      FActionLists->AddChildObject(target);
+    }
   } else if (const auto variables = Supports<IVariableNameSpace>(child)) {
     FVariables->Clear();
     for (const auto& variable : variables->Variables()) FVariables->AddVariable(variable);

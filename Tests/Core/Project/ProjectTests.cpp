@@ -130,6 +130,25 @@ end)";
   EXPECT_EQ(SaveProject(*project), Lines(text));
 }
 
+TEST_F(Project, TakesTheTargetsOfACollection) {
+  const StringView other = u"target\nbegin\nname = A\nend\n";
+  const auto namesOf = [&](StringView targets) {
+    String names;
+    const auto project = LoadProject(u"project\nbegin\n" + String(other) + u"targets\nbegin\n" +
+                                     String(targets) + u"end\nend");
+    for (const auto& target : project->GetActionLists()->ToList()) {
+      EXPECT_EQ(target->GetRootObject(), project);
+      EXPECT_EQ(target->GetIsMain(), target == project->GetActionLists()->GetStartActionList());
+      names += target->GetListName() + u" ";
+      names += NumberToText(target->GetActionCount());
+    }
+    return names;
+  };
+  const String action = u"rootaction\nbegin\naction.test\nbegin\nend\nend\nend\n";
+  EXPECT_EQ(namesOf(u"target\nbegin\nname = B\n" + action), u"Default 0A 0B 1");
+  EXPECT_EQ(namesOf(u"target\nbegin\nname = default\n" + action), u"default 1A 0");
+}
+
 TEST_F(Project, HasOneScriptForEachLanguage) {
   const auto project = New<TKWProject>();
   const auto script = project->GetProjectGlobalScript(u"VBScript");

@@ -47,7 +47,10 @@ inline void RegisterProjects() {
 /// The lines of a file, each of which ends with CR LF there.
 inline String Lines(StringView text) {
   String result;
-  for (const char16_t c : text) c == u'\n' ? result += LineBreak : result += c;
+  for (const char16_t c : text) {
+    if (c == u'\n' && !result.ends_with(u'\r')) result += u'\r';
+    result += c;
+  }
   return result;
 }
 
