@@ -104,6 +104,20 @@ TEST_F(FlowControlActions, ComeBackFromFilesWithAllTheirSettings) {
   forEachSetting(Default->GetRootAction(), expectSame);
 }
 
+TEST_F(FlowControlActions, LogWhatUsersCanSet) {
+  Load(u"action.raise; begin; id = {R}; exceptionmessage = boom; logactionproperties = true; end");
+  EXPECT_FALSE(RunAlone(*At(u"0")));
+  EXPECT_THAT(
+      Context->GetLog(),
+      ElementsAre(
+          u"[ Action Properties", u"Information: ActionComment = ", u"Information: Enabled = True",
+          u"Information: ExceptionMessage = boom", u"Information: ExpandActionLogTitle = True",
+          u"Information: HideActionFromLog = False", u"Information: ID = {R}",
+          u"Information: Locked = False", u"Information: LogActionProperties = True",
+          u"Information: LogToVariable = ", u"Information: PauseInterval = 0",
+          u"Information: SuppressStatusMessages = False", u"] Information", u"Error: boom"));
+}
+
 TEST_F(FlowControlActions, TellEditorsWhatTheySet) {
   Load(u"action.comment; begin; end; action.build.stop; begin; end");
   EXPECT_EQ(At(u"0")->GetPropertyAlias().back(), u"[Comment]");
