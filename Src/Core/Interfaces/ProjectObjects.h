@@ -26,30 +26,6 @@ class IProjectObjectList : public virtual IInterface {
   virtual std::vector<Ref<IProjectObject>> ToList() const = 0;
 };
 
-/// The list as those see it who change it.
-class IKWProjectObjectListPrvIntf : public virtual IInterface {
- public:
-  virtual int GetCount() const = 0;
-  /// An object with the name and category of another is left out.
-  virtual void AddObject(const Ref<IProjectObject>& object) = 0;
-  virtual void DeleteObject(StringView name, StringView category) = 0;
-  virtual void Clear() = 0;
-  virtual void ResetObjects() = 0;
-  /// None when there is none.
-  virtual Ref<IProjectObject> GetObjectByName(StringView name, StringView category) const = 0;
-  /// Never for an empty name.
-  virtual bool IsDuplicateObject(StringView name, StringView category) const = 0;
-  /// Waits until the object is free, and keeps all other threads from acquiring it.
-  virtual Ref<IProjectObject> AquireObject(StringView name, StringView category) = 0;
-  virtual void ReleaseObject(const IProjectObject& object) = 0;
-};
-
-/// A project or its proxy.
-class IGetProjectObjListPriv : public virtual IInterface {
- public:
-  virtual Ref<IKWProjectObjectListPrvIntf> GetProjObjListPriv() const = 0;
-};
-
 /// Through which actions and scripts use the objects. That of a proxy finds and acquires those of
 /// the root project too.
 class IProjectObjectService : public virtual IInterface {

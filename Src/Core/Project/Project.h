@@ -7,16 +7,13 @@
 #include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
-#include "Core/ProjectObjects/List.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/SerializableObject.h"
 #include "Core/Variables/Namespace.h"
 
 namespace Lumra {
 
-class TKWProject : public TSerializableObject,
-                   public virtual IKWProject,
-                   public virtual IGetProjectObjListPriv {
+class TKWProject : public TSerializableObject, public virtual IKWProject {
  public:
   static void Describe(TDescription<TKWProject, TSerializableObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWProject>(); }
@@ -67,7 +64,6 @@ class TKWProject : public TSerializableObject,
   void AddRuntimeDefinedVariable(const TVariableDefinition& definition) override;
   void AddRuntimeDefinedVariable(const Ref<IVariable>& variable) override;
 
-  Ref<IKWProjectObjectListPrvIntf> GetProjObjListPriv() const override { return FProjObjList; }
   Ref<IProjectObjectList> GetProjectObjectList() const override { return FProjObjList; }
   Ref<IProjectObjectService> GetProjectObjectService() const override {
     return FProjectObjectService;

@@ -6,7 +6,6 @@
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Validation.h"
-#include "Core/ProjectObjects/List.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/SerializableObject.h"
 
@@ -17,8 +16,7 @@ namespace {
 /// Is the root object of what runs in it, but has nothing to write.
 class TProjectProxy : public TSerializableObject,
                       public virtual IKWProject,
-                      public virtual IKWProjectProxy,
-                      public virtual IGetProjectObjListPriv {
+                      public virtual IKWProjectProxy {
  public:
   explicit TProjectProxy(const Ref<IKWProject>& project)
       : FProject(project),
@@ -30,7 +28,6 @@ class TProjectProxy : public TSerializableObject,
     return proxy ? proxy->RootProject() : FProject;
   }
 
-  Ref<IKWProjectObjectListPrvIntf> GetProjObjListPriv() const override { return FProjObjList; }
   Ref<IProjectObjectService> GetProjectObjectService() const override {
     return FProjectObjectService;
   }

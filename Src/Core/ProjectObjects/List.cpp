@@ -5,7 +5,7 @@ namespace Lumra {
 void TKWProjectObjectList::Describe(
     TDescription<TKWProjectObjectList, TWeakReferencedObject>& info) {
   using T = TKWProjectObjectList;
-  info.Published(u"Count", &T::GetCount);
+  info.Published(u"Count", &T::Get_Count);
   info.Method(u"Get_Count", &T::Get_Count);
   info.Method(u"FindObjectByName", &T::FindObjectByName, u"Name");
   info.Method(u"ProjectObjects", &T::ProjectObjects, u"Index");
@@ -18,7 +18,7 @@ TKWProjectObjectList::TObjects::const_iterator TKWProjectObjectList::Find(
   });
 }
 
-int TKWProjectObjectList::GetCount() const {
+int TKWProjectObjectList::Get_Count() const {
   const std::lock_guard lock(FLock);
   return int(FObjects.size());
 }
@@ -37,12 +37,6 @@ void TKWProjectObjectList::DeleteObject(StringView name, StringView category) {
   if (entry == FObjects.end()) return;
   former = *entry;
   FObjects.erase(entry);
-}
-
-void TKWProjectObjectList::Clear() {
-  TObjects former;
-  const std::lock_guard lock(FLock);
-  FObjects.swap(former);
 }
 
 void TKWProjectObjectList::ResetObjects() {

@@ -9,25 +9,25 @@
 namespace Lumra {
 
 /// Threads may use it at the same time.
-class TKWProjectObjectList : public TWeakReferencedObject,
-                             public virtual IKWProjectObjectListPrvIntf,
-                             public virtual IProjectObjectList {
+class TKWProjectObjectList : public TWeakReferencedObject, public virtual IProjectObjectList {
  public:
   /// As scripts see it.
   static void Describe(TDescription<TKWProjectObjectList, TWeakReferencedObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWProjectObjectList>(); }
 
-  int GetCount() const override;
-  void AddObject(const Ref<IProjectObject>& object) override;
-  void DeleteObject(StringView name, StringView category) override;
-  void Clear() override;
-  void ResetObjects() override;
-  Ref<IProjectObject> GetObjectByName(StringView name, StringView category) const override;
-  bool IsDuplicateObject(StringView name, StringView category) const override;
-  Ref<IProjectObject> AquireObject(StringView name, StringView category) override;
-  void ReleaseObject(const IProjectObject& object) override { FInUse.Unlock(&object); }
+  /// An object with the name and category of another is left out.
+  void AddObject(const Ref<IProjectObject>& object);
+  void DeleteObject(StringView name, StringView category);
+  void ResetObjects();
+  /// None when there is none.
+  Ref<IProjectObject> GetObjectByName(StringView name, StringView category) const;
+  /// Never for an empty name.
+  bool IsDuplicateObject(StringView name, StringView category) const;
+  /// Waits until the object is free, and keeps all other threads from acquiring it.
+  Ref<IProjectObject> AquireObject(StringView name, StringView category);
+  void ReleaseObject(const IProjectObject& object) { FInUse.Unlock(&object); }
 
-  int Get_Count() const override { return GetCount(); }
+  int Get_Count() const override;
   Ref<IProjectObject> FindObjectByName(StringView name) const override;
   Ref<IProjectObject> ProjectObjects(int index) const override;
   std::vector<Ref<IProjectObject>> ToList() const override;

@@ -1,7 +1,5 @@
 #include "Core/ProjectObjects/Service.h"
 
-#include "Core/ProjectObjects/List.h"
-
 namespace Lumra {
 
 void TKWProjectObjectServiceImpl::Describe(

@@ -2,7 +2,7 @@
 
 #include "Base/ClassInfo.h"
 #include "Core/Interfaces/Project.h"
-#include "Core/Interfaces/ProjectObjects.h"
+#include "Core/ProjectObjects/List.h"
 
 namespace Lumra {
 
@@ -10,7 +10,7 @@ class TKWProjectObjectServiceImpl : public TWeakReferencedObject,
                                     public virtual IProjectObjectService {
  public:
   /// Only the service of a proxy has a root project.
-  explicit TKWProjectObjectServiceImpl(const Ref<IKWProjectObjectListPrvIntf>& list,
+  explicit TKWProjectObjectServiceImpl(const Ref<TKWProjectObjectList>& list,
                                        const Ref<IKWProject>& rootProject = nullptr)
       : FProjObjList(list), FRootProject(rootProject) {}
 
@@ -31,7 +31,7 @@ class TKWProjectObjectServiceImpl : public TWeakReferencedObject,
   void UnRegisterByScript(const Ref<IProjectObject>& object) { UnRegisterObject(*object); }
   void ReleaseByScript(const Ref<IProjectObject>& object) { ReleaseObject(*object); }
 
-  const Ref<IKWProjectObjectListPrvIntf> FProjObjList;
+  const Ref<TKWProjectObjectList> FProjObjList;
   const Ref<IKWProject> FRootProject;
 };
 

@@ -18,7 +18,7 @@ TEST(ProjectObjectList, HoldsOneObjectForEachNameAndCategory) {
   list->AddObject(version);
   list->AddObject(New<TTestObject>(u""));
   list->AddObject(nullptr);
-  EXPECT_EQ(list->GetCount(), 3);
+  EXPECT_EQ(list->Get_Count(), 3);
   EXPECT_EQ(list->GetObjectByName(u"sources", u"other"), version);
   EXPECT_EQ(list->FindObjectByName(u"sources"), files);
   EXPECT_FALSE(list->GetObjectByName(u"Sources", u"None"));
