@@ -288,7 +288,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   virtual String GetObjectLockID() const { return {}; }
   virtual bool IsComment() const { return false; }
   virtual bool CanImpersonateUser() const { return false; }
-  /// At design time no exception may leave it.
+  /// At design time wrong references are left as they are.
   virtual void ResetLocalVariablesEx(bool raiseExceptions);
   /// Variables that only this action has.
   virtual std::optional<Variant> GetLocalVariableValue(StringView) const { return std::nullopt; }

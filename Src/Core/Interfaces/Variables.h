@@ -203,8 +203,6 @@ class IGlobalVariableNameSpaceManager : public virtual IInterface {
   /// Gives the process its first environment back.
   virtual void ReloadEnvironmentVariables(IVariableNameSpace& target) = 0;
   virtual void ReloadSystemVariables(IVariableNameSpace& target) = 0;
-  virtual void Lock() = 0;
-  virtual void Unlock() = 0;
 };
 
 /// Expands texts as its owner sees the variables, and lists those for editors.

@@ -7,13 +7,7 @@ namespace Lumra {
 struct EVariableException : Exception {
   using Exception::Exception;
 };
-struct EVariableDoesNotExist : EVariableException {
-  using EVariableException::EVariableException;
-};
 struct EVariableRecursionException : EVariableException {
-  using EVariableException::EVariableException;
-};
-struct EVariableFormatException : EVariableException {
   using EVariableException::EVariableException;
 };
 /// A variable cannot hold the value.

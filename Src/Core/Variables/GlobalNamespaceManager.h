@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
 
 namespace Lumra {
@@ -14,8 +13,6 @@ class TGlobalVariablesNamespaceManager : public TWeakReferencedObject,
   }
   void ReloadEnvironmentVariables(IVariableNameSpace& target) override;
   void ReloadSystemVariables(IVariableNameSpace& target) override;
-  void Lock() override { FLock.Acquire(); }
-  void Unlock() override { FLock.Release(); }
 
  protected:
   void Create() override;
@@ -24,7 +21,6 @@ class TGlobalVariablesNamespaceManager : public TWeakReferencedObject,
   void RestoreEnvironment();
   void LoadSystemVariables();
 
-  TCriticalSection FLock;
   Ref<IVariableNameSpace> FSystemVariables, FEnvironmentVariables;
   std::vector<String> FEnvironmentStartValues;
 };
