@@ -68,8 +68,7 @@ std::vector<String> TKWAction::GetPropertyAlias() const {
 std::vector<String> TKWAction::GetPropertyHelp() const {
   std::vector<String> lines = {
       u"Description=Describes the purpose of the action.\r\n\r\nClear this property to revert to "
-      u"an "
-      u"automatic description.",
+      u"an automatic description.",
       u"ActionComment=Allows you to add documentation to the action instance\r\n\r\nThis property "
       u"is visible in the Runtime tab of the action property page.",
       u"Enabled=Enables/Disables the Action",
