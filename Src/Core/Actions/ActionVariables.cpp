@@ -73,14 +73,23 @@ std::vector<String> TKWAction::GetVariablesList(bool isEditable, TVariableScopes
   return names;
 }
 
+/// One wrong macro must not keep editors from showing the others.
+static String GetShownValue(IVariable& variable) {
+  if (variable.GetIsPassword()) return u"****";
+  try {
+    const String value = variable.GetAsString();
+    return value.empty() && !variable.GetIsMacro() ? variable.GetDefaultValue() : value;
+  } catch (const Exception& error) {
+    return u"Error : " + error.GetMessage();
+  }
+}
+
 std::vector<String> TKWAction::GetVariablesNameDefaultValuePairs() const {
   std::vector<String> pairs;
   const auto variables = GetVariableNameSpace();
   if (!variables) return pairs;
   for (const auto& variable : variables->AllVariables({})) {
-    String value = variable->GetAsString();
-    if (value.empty() && !variable->GetIsMacro()) value = variable->GetDefaultValue();
-    pairs.push_back(variable->GetName() + u"=" + value);
+    pairs.push_back(variable->GetName() + u"=" + GetShownValue(*variable));
   }
   std::sort(pairs.begin(), pairs.end(),
             [](const String& a, const String& b) { return CompareLocaleText(a, b) < 0; });

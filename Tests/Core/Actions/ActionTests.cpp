@@ -333,6 +333,27 @@ TEST_F(Action, FindsVariablesOfItsTargetFirst) {
   EXPECT_EQ(Test->GetVariableAsString(u"S"), u"project");
 }
 
+TEST_F(Action, ListsVariablesForEditors) {
+  using enum TVariableType;
+  Variables->AddVariable({.Name = u"PWD", .Type = btPassword, .DefaultValue = u"s3cret"});
+  Variables->AddVariable({.Name = u"M", .DefaultValue = u"<%S%>", .IsMacro = true});
+  Variables->AddVariable({.Name = u"Bad", .DefaultValue = u"%X%", .IsMacro = true});
+  Variables->GetVariable(u"OUT")->SetDefaultValue(u"later");
+  Variables->SetVariableValue(u"S", u"now");
+  const auto pairs = Test->GetVariablesNameDefaultValuePairs();
+  EXPECT_THAT(
+      pairs,
+      ElementsAre(
+          u"Bad=Error : [Expression Error]: Variable\\Object \"X\" does not exist! [%X\u2038%]",
+          u"M=<now>", u"OUT=later", u"PWD=****", u"S=now"));
+
+  EXPECT_THAT(Test->GetVariablesList(false, {}, {}),
+              ElementsAre(u"Bad", u"M", u"OUT", u"PWD", u"S"));
+  EXPECT_THAT(Test->GetVariablesList(true, {}, {}), ElementsAre(u"OUT", u"PWD", u"S"));
+  EXPECT_THAT(Test->GetVariablesList(true, {}, {btPassword}), ElementsAre(u"PWD"));
+  EXPECT_THAT(Test->GetVariablesList(true, {TVariableScope::vtProject}, {}), IsEmpty());
+}
+
 TEST_F(Action, FindsItsWayThroughTheTree) {
   const auto group = New<TTestAction>(), first = New<TTestAction>(), last = New<TTestAction>();
   group->SetParent(Root);
