@@ -140,13 +140,13 @@ class IVariableNameSpace : public virtual IInterface {
   /// The variables that this namespace sees, nearest first; those of some scopes, or of all if none
   /// is given.
   virtual std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const = 0;
-  /// The macros among all of them.
-  virtual std::vector<Ref<IVariable>> AllMacros() const = 0;
 
   // Its own variables only.
   virtual int GetCount() const = 0;
   /// Ordered by name.
   virtual std::vector<Ref<IVariable>> Variables() const = 0;
+  /// Each change asks for these, and so must not look at all variables.
+  virtual std::vector<Ref<IVariable>> GetMacrosAndPasswords() const = 0;
   virtual std::vector<String> GetVariableGroupNames() const = 0;
   virtual Ref<IVariable> GetVariable(StringView name) const = 0;
   bool ContainsVariable(StringView name) const { return bool(GetVariable(name)); }

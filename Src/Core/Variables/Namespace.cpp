@@ -1,6 +1,7 @@
 #include "Core/Variables/Namespace.h"
 
 #include "Core/Interfaces/Project.h"
+#include "Core/Variables/Passwords.h"
 #include "Core/Variables/ResetOrder.h"
 #include "Core/Variables/Variable.h"
 #include "Core/Variables/VariableProxy.h"
@@ -155,16 +156,19 @@ Variant TVariableNamespace::GetVariableValue(StringView name) const {
   return value.IsEmptyOrNull() ? u"" : value;
 }
 
-static void PostChange(IMessageChannel& channel, const IVariable& variable, const Variant& value,
-                       bool isReset) {
-  channel.PostMessage(TCoreVariableChangeMessage{.Name = variable.GetName(),
-                                                 .Value = value,
-                                                 .VariableScope = variable.GetVariableScope(),
-                                                 .IsReset = isReset,
-                                                 .ProjectID = channel.GetOwnerID()});
+void TVariableNamespace::PostChange(IMessageChannel& channel, const IVariable& variable,
+                                    const Variant& value, bool isReset) {
+  // Other variables can hold passwords too.
+  const bool isText = value.GetType() == varOleStr;
+  channel.PostMessage(
+      TCoreVariableChangeMessage{.Name = variable.GetName(),
+                                 .Value = isText ? HidePasswords(value.AsText(), this) : value,
+                                 .VariableScope = variable.GetVariableScope(),
+                                 .IsReset = isReset,
+                                 .ProjectID = channel.GetOwnerID()});
 }
 
-static void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset) {
+void TVariableNamespace::PostValue(IMessageChannel& channel, IVariable& variable, bool isReset) {
   Variant value = u"****";
   try {
     if (!variable.GetIsPassword()) value = variable.GetAsVariant();
@@ -202,14 +206,20 @@ void TVariableNamespace::ChangeVariable(StringView name, const Variant& value,
 
   const auto channel = GetMessageChannel();
   if (!channel || !channel->GetEnabled()) return;
-  PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : changed, false);
+  const bool isHeard = channel->HasSubscribers();
+  if (isHeard) {
+    PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : changed, false);
+  }
   if (variable->GetVariableScope() == vtSystem) return;
   // Any macro may have another value now. But those that nobody hears of are read only if they go
   // to the environment too.
-  const bool isHeard = channel->HasSubscribers();
-  for (const auto& macro : AllMacros()) {
-    if (macro->GetVariableScope() == vtSystem) continue;
-    if (isHeard || macro->GetMakeEnv()) PostValue(*channel, *macro, false);
+  for (Ref<IVariableNameSpace> next = this; next; next = next->GetParentNamespace()) {
+    for (const auto& macro : next->GetMacrosAndPasswords()) {
+      const bool isConcerned = macro->GetIsMacro() && macro->GetVariableScope() != vtSystem &&
+                               (isHeard || macro->GetMakeEnv());
+      const bool isVisible = isConcerned && ResolveVariable(macro->GetName()) == macro;
+      if (isVisible) PostValue(*channel, *macro, false);
+    }
   }
 }
 
@@ -224,34 +234,6 @@ std::vector<Ref<IVariable>> TVariableNamespace::AllVariables(TVariableScopes sco
   return all;
 }
 
-std::vector<Ref<IVariable>> TVariableNamespace::AllMacros() const {
-  auto all = GetMacros();
-  const auto parent = GetParentNamespace();
-  if (!parent) return all;
-  for (const auto& macro : parent->AllMacros()) {
-    if (!ContainsVariable(macro->GetName())) all.push_back(macro);
-  }
-  return all;
-}
-
-std::vector<Ref<IVariable>> TVariableNamespace::GetMacros() const {
-  const unsigned changes = MacroChanges();
-  const std::lock_guard lock(FLock);
-  if (FMacroChanges == changes) return FMacros;
-  FMacroChanges = changes;
-  FMacros.clear();
-  for (const auto& [name, variable] : FVariables) {
-    if (variable->GetIsMacro()) FMacros.push_back(variable);
-  }
-  return FMacros;
-}
-
-/// Under the lock, while others still hold the variables.
-void TVariableNamespace::ForgetMacros() {
-  FMacros.clear();
-  FMacroChanges.reset();
-}
-
 int TVariableNamespace::GetCount() const {
   const std::lock_guard lock(FLock);
   return int(FVariables.size());
@@ -263,6 +245,26 @@ std::vector<Ref<IVariable>> TVariableNamespace::Variables() const {
   variables.reserve(FVariables.size());
   for (const auto& [name, variable] : FVariables) variables.push_back(variable);
   return variables;
+}
+
+std::vector<Ref<IVariable>> TVariableNamespace::GetMacrosAndPasswords() const {
+  const unsigned changes = KindChanges();
+  const std::lock_guard lock(FLock);
+  if (FKindChanges == changes) return FMacrosAndPasswords;
+  FKindChanges = changes;
+  FMacrosAndPasswords.clear();
+  for (const auto& [name, variable] : FVariables) {
+    if (variable->GetIsMacro() || variable->GetIsPassword()) {
+      FMacrosAndPasswords.push_back(variable);
+    }
+  }
+  return FMacrosAndPasswords;
+}
+
+/// Under the lock, while others still hold the variables.
+void TVariableNamespace::ForgetMacrosAndPasswords() {
+  FMacrosAndPasswords.clear();
+  FKindChanges.reset();
 }
 
 std::vector<String> TVariableNamespace::GetVariableGroupNames() const {
@@ -290,7 +292,7 @@ void TVariableNamespace::AddVariable(const Ref<IVariable>& variable) {
   variable->SetExpander(FExpander);
   variable->SetNamespace(FName);
   std::swap(FVariables[variable->GetName()], former);
-  ForgetMacros();
+  ForgetMacrosAndPasswords();
 }
 
 Ref<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
@@ -328,14 +330,14 @@ void TVariableNamespace::RemoveVariable(StringView name) {
   if (entry == FVariables.end()) return;
   former = entry->second;
   FVariables.erase(entry);
-  ForgetMacros();
+  ForgetMacrosAndPasswords();
 }
 
 void TVariableNamespace::Clear() {
   TNameMap<Ref<IVariable>> former;
   const std::lock_guard lock(FLock);
   FVariables.swap(former);
-  ForgetMacros();
+  ForgetMacrosAndPasswords();
 }
 
 Ref<IVariable> TVariableNamespace::TryFindOverridden(const IVariable& variable) const {

@@ -51,10 +51,10 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void SetVariableValue(StringView name, const Variant& value) override;
   void AppendToVariable(StringView name, StringView separator, const Variant& value) override;
   std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const override;
-  std::vector<Ref<IVariable>> AllMacros() const override;
 
   int GetCount() const override;
   std::vector<Ref<IVariable>> Variables() const override;
+  std::vector<Ref<IVariable>> GetMacrosAndPasswords() const override;
   std::vector<String> GetVariableGroupNames() const override;
   Ref<IVariable> GetVariable(StringView name) const override;
   void AddVariable(const Ref<IVariable>& variable) override;
@@ -93,8 +93,10 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                          TVariableScopes excluded, const TVariableExpanderFunc& expander,
                          bool withProxies);
-  std::vector<Ref<IVariable>> GetMacros() const;
-  void ForgetMacros();
+  void PostChange(IMessageChannel& channel, const IVariable& variable, const Variant& value,
+                  bool isReset);
+  void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset);
+  void ForgetMacrosAndPasswords();
 
   const String FID = NewGuidText();
   mutable TCriticalSection FLock;
@@ -104,9 +106,9 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TWeakReference<IKWProject> FProject;
   Ref<IMessageChannel> FMessageChannel;
   TNameMap<Ref<IVariable>> FVariables;
-  /// Those that are macros, as long as MacroChanges is what it was.
-  mutable std::vector<Ref<IVariable>> FMacros;
-  mutable std::optional<unsigned> FMacroChanges;
+  /// As they were at this number of KindChanges.
+  mutable std::vector<Ref<IVariable>> FMacrosAndPasswords;
+  mutable std::optional<unsigned> FKindChanges;
   TVariableExpanderFunc FExpander;
 };
 

@@ -6,7 +6,7 @@ namespace Lumra {
 
 String HidePasswords(String text, const Ref<IVariableNameSpace>& nameSpace) {
   for (auto next = nameSpace; next; next = next->GetParentNamespace()) {
-    for (const auto& variable : next->Variables()) {
+    for (const auto& variable : next->GetMacrosAndPasswords()) {
       if (!variable->GetIsPassword()) continue;
       // Reading a macro could fail just as what the text tells of. It has no value of its own.
       const String password =

@@ -26,7 +26,7 @@ Variant CreateDefaultValue(const String& text) {
   return text;
 }
 
-std::atomic<unsigned>& MacroChanges() {
+std::atomic<unsigned>& KindChanges() {
   static std::atomic<unsigned> changes;
   return changes;
 }
@@ -77,7 +77,13 @@ void TCustomVariable::CopyFrom(const TCustomVariable& other) {
 
 void TCustomVariable::SetIsMacro(bool isMacro) {
   const std::lock_guard lock(FLock);
-  if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++MacroChanges();
+  if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++KindChanges();
+}
+
+void TCustomVariable::SetVariableType(TVariableType type) {
+  const std::lock_guard lock(FLock);
+  const TVariableType former = std::exchange(FData.Type, type);
+  if ((former == btPassword) != (type == btPassword)) ++KindChanges();
 }
 
 bool TCustomVariable::IsInEnvironment() const {

@@ -10,9 +10,9 @@ namespace Lumra {
 
 /// What the text of a default stands for: a number or a Boolean if it reads as one.
 Variant CreateDefaultValue(const String& text);
-/// How often a variable has become a macro or ceased to be one. Until that changes, namespaces need
-/// not look for their macros again.
-std::atomic<unsigned>& MacroChanges();
+/// How often a variable has become a macro or a password, or ceased to be one. Until that changes,
+/// namespaces need not look for theirs again.
+std::atomic<unsigned>& KindChanges();
 
 /// What all kinds of variables have in common. Threads may use a variable at the same time. Its
 /// lock is held neither while a text is expanded nor while an object of a script is asked.
@@ -35,7 +35,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   TVariableScope GetVariableScope() const override { return Get(&TData::Scope); }
   void SetVariableScope(TVariableScope scope) override { Set(&TData::Scope, scope); }
   TVariableType GetVariableType() const override { return Get(&TData::Type); }
-  void SetVariableType(TVariableType type) override { Set(&TData::Type, type); }
+  void SetVariableType(TVariableType type) override;
   String GetFormatString() const override { return Get(&TData::FormatString); }
   void SetFormatString(const String& format) override { Set(&TData::FormatString, format); }
   bool GetMakeEnv() const override { return Get(&TData::MakeEnv); }

@@ -125,7 +125,6 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
   }
   void AppendToVariable(StringView, StringView, const Variant&) override { Refuse(); }
   std::vector<Ref<IVariable>> AllVariables(TVariableScopes) const override { Refuse(); }
-  std::vector<Ref<IVariable>> AllMacros() const override { Refuse(); }
 
   int GetCount() const override { return int(Own.size()); }
   std::vector<Ref<IVariable>> Variables() const override {
@@ -133,6 +132,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
     for (const auto& [name, variable] : Own) variables.push_back(variable);
     return variables;
   }
+  std::vector<Ref<IVariable>> GetMacrosAndPasswords() const override { return Variables(); }
   std::vector<String> GetVariableGroupNames() const override { return {}; }
   Ref<IVariable> GetVariable(StringView name) const override {
     const auto entry = Own.find(name);

@@ -245,11 +245,11 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   value->SetIsMacro(true);
   Local->SetVariableValue(u"PWD", u"new");
   EXPECT_THAT(changes(), ElementsAre(u"PWD=*****", u"M=<1>", u"V=1"));
+  Local->AddVariable({.Name = u"V"});  // hides the other
+  Local->SetVariableValue(u"V", u"a new day");
+  EXPECT_THAT(changes(), ElementsAre(u"V=a ***** day", u"M=<a ***** day>"));
+  Local->RemoveVariable(u"V");
   value->SetIsMacro(false);
-  Local->AddVariable({.Name = u"M"});
-  Local->SetVariableValue(u"PWD", u"new");
-  EXPECT_THAT(changes(), ElementsAre(u"PWD=*****"));
-  Local->AddVariable({.Name = u"M", .DefaultValue = u"<%V%>", .IsMacro = true});
   Project->SetMessageChannel(channel);
   Reset(*Local);
   EXPECT_THAT(changes(), ElementsAre(u"PWD=****!", u"V=1!", u"M=<1>!"));
