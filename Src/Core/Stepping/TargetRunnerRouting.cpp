@@ -91,7 +91,8 @@ Ref<IKWAction> TTargetRunner::LeaveBlock(TStep& step) {
 Ref<IKWAction> TTargetRunner::HandleFailure(const TFailure& failure) {
   if (FBlocks.empty()) return nullptr;
   const auto tryAction = FBlocks.back().GetTryAction();
-  tryAction->ResetChildrenAtRuntime(false);
+  // Any of them may have failed in the middle of a loop.
+  for (const auto& member : FBlocks.back().GetMembers()) member->ResetChildrenAtRuntime(false);
   if (tryAction->GetRetryCount() >= tryAction->GetMaxRetryAttempts()) return Leave(failure);
   tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
   return tryAction;
@@ -101,9 +102,7 @@ Ref<IKWAction> TTargetRunner::ExitLoop(IKWAction& action) {
   const auto exitLoop = FindInterface<IKWExitLoopAction>(&action);
   const auto loop = exitLoop ? exitLoop->GetLoopAction() : nullptr;
   if (!loop) throw Exception(u"HandleExitLoopFromTryBlock called on non Exit Loop Action");
-  const TExit exit{loop, action.GetNextAction(this, action)};
-  loop->ResetChildrenAtRuntime(true);
-  return Leave(exit);
+  return Leave(TExit{loop, action.GetNextAction(this, action)});
 }
 
 /// Out of all try blocks around, the innermost first. Each that has a Finally or End runs it before
@@ -117,7 +116,9 @@ Ref<IKWAction> TTargetRunner::Leave(const TDeparture& departure) {
     if (const auto next = FBlocks.back().Handle(departure)) return next;
     FBlocks.pop_back();
   }
-  return exit ? exit->Next : nullptr;
+  if (!exit) return nullptr;
+  if (exit->Loop) exit->Loop->ResetChildrenAtRuntime(true);
+  return exit->Next;
 }
 
 }  // namespace Lumra
