@@ -29,9 +29,11 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
   const bool isIncluded = step.Type == atIncludeProjectAction;
-  const bool canStop =
-      step.Type == atStopAction || step.Type == atRunActionListAction || isIncluded;
-  if (canStop && !step.Skip && FState->GetBuildStopped() && !step.WasStopped) {
+  const bool calls = step.Type == atRunActionListAction || isIncluded;
+  // A target that was called before may have ended the build well, which still shows.
+  const bool isNew = !step.WasStopped || !FState->GetBuildStoppedResult();
+  const bool canStop = step.Type == atStopAction || (calls && isNew);
+  if (canStop && !step.Skip && FState->GetBuildStopped()) {
     if (isIncluded && action.GetIgnoreFailure()) {
       FState->SetBuildStopped(false, true);
       step.Result = false;

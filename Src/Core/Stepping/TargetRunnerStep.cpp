@@ -110,9 +110,9 @@ void TTargetRunner::FinishExecution(TStep& step) {
   if (step.Type == atStopAction || (group && group->GetBuildStopped())) {
     FState->SetBuildStopped(true, step.ExecutedOK);
   }
-  // Once the build is stopped, its result is that of all actions that still run.
-  const bool result = FState->GetBuildStopped() ? FState->GetBuildStoppedResult() : step.ExecutedOK;
-  bool goesOn = result || ignoresFailure;
+  // An End lets the stop of the build go on its way.
+  const bool isStopped = step.Type != atEndAction && !FState->GetBuildStoppedResult();
+  bool goesOn = (step.ExecutedOK && !isStopped) || ignoresFailure;
   if (!DoAfterScript(step, goesOn)) {
     step.ExecutedOK = false;
     goesOn = ignoresFailure;
