@@ -29,10 +29,11 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
   const bool isIncluded = step.Type == atIncludeProjectAction;
-  const bool calls = step.Type == atRunActionListAction || isIncluded;
+  const bool hasTargets =
+      isIncluded || step.Type == atRunActionListAction || step.Type == atAsyncAction;
   // A target that was called before may have ended the build well, which still shows.
   const bool isNew = !step.WasStopped || !FState->GetBuildStoppedResult();
-  const bool canStop = step.Type == atStopAction || (calls && isNew);
+  const bool canStop = step.Type == atStopAction || (hasTargets && isNew);
   if (canStop && !step.Skip && FState->GetBuildStopped()) {
     if (isIncluded && action.GetIgnoreFailure()) {
       FState->SetBuildStopped(false, true);
@@ -44,7 +45,7 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
       return next;
     }
     // A target that has ended the build well does not end the one that called it.
-    if (step.Type != atRunActionListAction) return nullptr;
+    if (step.Type == atStopAction || isIncluded) return nullptr;
   }
   if (!step.Result) {
     if (action.GetIsErrorFatal()) return nullptr;

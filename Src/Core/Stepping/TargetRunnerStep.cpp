@@ -108,7 +108,7 @@ void TTargetRunner::FinishExecution(TStep& step) {
   const bool ignoresFailure = action.GetIgnoreFailure();
   const auto group = Supports<IKWAsyncGroupAction>(step.Action);
   if (step.Type == atStopAction || (group && group->GetBuildStopped())) {
-    FState->SetBuildStopped(true, step.ExecutedOK);
+    FState->SetBuildStopped(true, step.ExecutedOK || (group && ignoresFailure));
   }
   // An End lets the stop of the build go on its way.
   const bool isStopped = step.Type != atEndAction && !FState->GetBuildStoppedResult();

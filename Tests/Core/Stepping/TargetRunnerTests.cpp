@@ -47,6 +47,23 @@ TEST_F(TargetRunner, RunsATryBlockAgainBeforeItsCatch) {
   EXPECT_THAT(Run(), log);  // as often as before
 }
 
+TEST_F(TargetRunner, RunsATryBlockAgainFromItsBeginning) {
+  const auto log = ElementsAre(u"E x", u"I Retrying Try block (try 2 of 2)...", u"E x");
+  Add<TTry>(Default, 1);
+  Add<TRaise>(Add<TLoop>(Add<TFinally>(Default), 1), u"x");
+  Add<TEnd>(Default);
+  EXPECT_THAT(Run(), log);
+  EXPECT_FALSE(GetBuildResult());
+
+  Default->Clear();
+  const auto loop = Add<TLoop>(Default, 1);
+  Add<TExitLoop>(Add<TTry>(loop, 1));
+  Add<TRaise>(Add<TFinally>(loop), u"x");
+  Add<TEnd>(loop);
+  EXPECT_THAT(Run(), log);
+  EXPECT_FALSE(GetBuildResult());
+}
+
 TEST_F(TargetRunner, TakesEveryWayOutThroughFinallyAndEnd) {
   // The block is in a loop, which is in a block of its own:
   // try( loop(2)( try( way out ) finally( "inner" try( ) catch end ) end "after" ) "behind" )
@@ -173,11 +190,38 @@ TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
                                u"I Running Target : Called", u"I goes on"));
   EXPECT_TRUE(GetBuildResult());
 
+  // What fails later fails all the same.
+  Add<TRaise>(Default, u"x");
+  Say(Default, u"never");
+  EXPECT_EQ(Run().back(), u"E x");
+  EXPECT_FALSE(GetBuildResult());
+
   called->Clear();
   Add<TStopRun>(called, false);
   EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called"));
   EXPECT_FALSE(GetBuildResult());
   EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+}
+
+TEST_F(TargetRunner, CatchesNoStopAndCleansUpAfterIt) {
+  Add<TStopRun>(AddTarget(u"Called"), false);
+  const std::function<void(const Ref<IKWAction>&)> stops[] = {
+      [&](auto& parent) { Add<TStopRun>(parent, false); },
+      [&](auto& parent) { Add<TRunTarget>(parent, u"Called")->SetSuppressStatusMessages(true); },
+      [&](auto& parent) { Add<TStopRun>(Add<TAsyncGroup>(parent), false); },
+  };
+  for (const auto& addStop : stops) {
+    Default->Clear();
+    const auto outerTry = Add<TTry>(Default);
+    addStop(Add<TTry>(outerTry));
+    Say(Add<TCatch>(outerTry), u"never");
+    Add<TEnd>(outerTry);
+    Say(Add<TFinally>(Default), u"outer");
+    Add<TEnd>(Default);
+    EXPECT_THAT(Run(), ElementsAre(u"I outer"));
+    EXPECT_FALSE(GetBuildResult());
+    EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+  }
 }
 
 TEST_F(TargetRunner, EndsTheTargetWithAnIncludedProjectThatWasStopped) {
