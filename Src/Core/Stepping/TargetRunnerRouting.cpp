@@ -29,23 +29,22 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
   const bool isIncluded = step.Type == atIncludeProjectAction;
-  const bool hasTargets =
-      isIncluded || step.Type == atRunActionListAction || step.Type == atAsyncAction;
-  // A target that was called before may have ended the build well, which still shows.
-  const bool isNew = !step.WasStopped || !FState->GetBuildStoppedResult();
-  const bool canStop = step.Type == atStopAction || (hasTargets && isNew);
+  const bool canStop = isIncluded || step.Type == atStopAction ||
+                       step.Type == atRunActionListAction || step.Type == atAsyncAction;
   if (canStop && !step.Skip && FState->GetBuildStopped()) {
     if (isIncluded && action.GetIgnoreFailure()) {
       FState->SetBuildStopped(false, true);
       step.Result = false;
       return nullptr;
     }
-    if (const auto next = Leave(TStop{FState->GetBuildStoppedResult()})) {
+    const bool result = FState->GetBuildStoppedResult();
+    if (const auto next = Leave(TStop{result})) {
       step.Result = true;
       return next;
     }
+    if (!result || isIncluded || step.Type == atStopAction) return nullptr;
     // A target that has ended the build well does not end the one that called it.
-    if (step.Type == atStopAction || isIncluded) return nullptr;
+    FState->SetBuildStopped(false, true);
   }
   if (!step.Result) {
     if (action.GetIsErrorFatal()) return nullptr;

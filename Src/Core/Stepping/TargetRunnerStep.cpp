@@ -7,7 +7,7 @@ using enum TKWActionStatus;
 using enum TKWActionType;
 
 bool TTargetRunner::StepAction(Ref<IKWAction> action) {
-  TStep step{action, FState->GetBuildStopped()};
+  TStep step{action};
   FState->SetCurrentAction(action.Get());
   FCallStack.push_back(action);
   std::exception_ptr error;

@@ -246,17 +246,24 @@ TEST_F(ProjectRunner, HaltsBeforeAnActionLikeADebugger) {
   EXPECT_TRUE(Find<TCoreActionEndBreakPointMessage>(Records->Take()));
 }
 
-size_t CountThreads() {
-  const std::filesystem::directory_iterator all("/proc/self/task");
+/// Of this process: "task" for threads, "fd" for descriptors.
+size_t CountOwn(const char* what) {
+  const std::filesystem::directory_iterator all(std::string("/proc/self/") + what);
   return std::distance(begin(all), end(all));
 }
 
 TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
-  const size_t threads = CountThreads();
+  // The script engine keeps threads of its own from its first script on.
+  Add<TDelay>(Default, 0)->GetCondition()->SetScript(u"true");
+  Run();
+  Default->Clear();
+  const size_t threads = CountOwn("task"), descriptors = CountOwn("fd");
+  const int before = Completions;
   const auto called = AddTarget(u"Called");
   const auto loop = Add<TLoop>(Default, 3);
-  Add<TDelay>(loop, 1);
+  Add<TDelay>(loop, 1)->GetScriptByName(u"AfterAction")->SetScript(u"Action.Echo('done')");
   Add<TRunTarget>(loop, u"Called");
+  Add<TExitLoop>(loop)->GetCondition()->SetScript(u"Math.random() < 0.2");
   const auto group = Add<TAsyncGroup>(loop);
   for (int i = 0; i < 3; ++i) Add<TRunTarget>(group, u"Called");
   Add<TRaise>(Add<TTry>(called), u"x");
@@ -265,6 +272,7 @@ TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
   Add<TEnd>(called);
   Runner->GetProjectTask()->SetEnableBreakPoints(true);
   loop->GetChildAction(1)->CreateBreakPoint();
+  loop->GetChildAction(1)->GetBreakPoint()->SetCondition(u"Math.random() < 0.5");
 
   using TCommand = void (TProjectRunner::*)();
   using T = TProjectRunner;
@@ -297,10 +305,11 @@ TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
   Runner->Shutdown();
   Runner->Pump();
   countBuilds();
-  EXPECT_GT(Completions, 10);
-  EXPECT_EQ(Completions, builds);
+  EXPECT_GT(builds, 10);
+  EXPECT_EQ(Completions, before + builds);
   Runner.reset();
-  EXPECT_EQ(CountThreads(), threads - 1);
+  EXPECT_EQ(CountOwn("task"), threads - 1);
+  EXPECT_LE(CountOwn("fd"), descriptors);
 }
 
 }  // namespace

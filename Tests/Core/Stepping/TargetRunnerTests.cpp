@@ -190,6 +190,7 @@ TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
                                u"I Running Target : Called", u"I goes on"));
   EXPECT_TRUE(GetBuildResult());
 
+  EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
   // What fails later fails all the same.
   Add<TRaise>(Default, u"x");
   Say(Default, u"never");
