@@ -85,6 +85,11 @@ void TProjectTask::SetupForRunSelected(const Ref<ITarget>& target, const TKWActi
          actions});
 }
 
+void TProjectTask::SetParamValues(const Ref<ITargetParamValueList>& values) {
+  const std::lock_guard lock(FPlanLock);
+  FParamValues = values;
+}
+
 void TProjectTask::Reset() {
   if (!FState->GetIsStopped()) return;
   FSetupDone = false;
@@ -128,6 +133,10 @@ void TProjectTask::HandleCompleted(std::exception_ptr error) {
 
 void TProjectTask::Run() {
   FHasStarted = false;
+  {
+    const std::lock_guard lock(FPlanLock);
+    FCall.ParamValues = FParamValues;
+  }
   FCall.DependencyChain = New<TTargetDependencyChain>();
   FCall.EnableBreakPoints = FEnableBreakPoints;
   FCall.EnableScriptDebugger = FEnableScriptDebugger;

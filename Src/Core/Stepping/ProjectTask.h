@@ -28,6 +28,8 @@ class TProjectTask : public TTargetDependencyRunner {
   void Reset();
 
   // From the next run on.
+  /// For the parameters of the targets; none for their defaults. Results go to the project.
+  void SetParamValues(const Ref<ITargetParamValueList>& values);
   void SetEnableBreakPoints(bool isEnabled) { FEnableBreakPoints = isEnabled; }
   void SetEnableScriptDebugger(bool isEnabled) { FEnableScriptDebugger = isEnabled; }
   void SetIsAutoBuild(bool isAutoBuild) { FIsAutoBuild = isAutoBuild; }
@@ -63,8 +65,9 @@ class TProjectTask : public TTargetDependencyRunner {
   void SendEndMessage(bool result);
 
   const Ref<TStepper> FProjectStepper;
-  mutable std::mutex FPlanLock;
+  mutable std::mutex FPlanLock;  // of both
   TPlan FPlan;
+  Ref<ITargetParamValueList> FParamValues;
   std::atomic<bool> FSetupDone = false, FIsAutoBuild = false;
   std::atomic<bool> FEnableBreakPoints = false, FEnableScriptDebugger = false;
   bool FHasStarted = false;

@@ -3,6 +3,7 @@
 
 #include "Core/Interfaces/BreakPoints.h"
 #include "Core/Stepping/ProjectRunner.h"
+#include "Core/Variables/TargetParamValues.h"
 #include "Tests/Core/Stepping/Run.h"
 #include "Tests/Errors.h"
 
@@ -87,6 +88,20 @@ TEST_F(ProjectRunner, RunsChosenTargetsAsLongAsAllGoesWell) {
   EXPECT_NE(MessageOf([&] { PumpUntilCompleted(); }), u"");
   PumpUntilCompleted();
   EXPECT_THAT(TextsOf(Records->Take()), IsEmpty());
+}
+
+TEST_F(ProjectRunner, PassesValuesOfTheHostToTheTarget) {
+  Default->GetParameters()->AddNewParameter(u"What")->SetDefaultValue(u"all");
+  Project->GetVariables()->AddVariable({.Name = u"Built"});
+  Add<TRaise>(Default, u"%What%")->SetIgnoreFailure(true);
+  const auto values = New<TTargetParamValueList>();
+  values->AddParamValue(u"What", u"docs");
+  values->GetParameterValueItem(0)->SetOutVariableName(u"Built");
+  Runner->GetProjectTask()->SetParamValues(values);
+  EXPECT_THAT(Run(), ElementsAre(u"E docs"));
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"Built").AsText(), u"docs");
+  Runner->GetProjectTask()->SetParamValues(nullptr);
+  EXPECT_THAT(Run(), ElementsAre(u"E all"));
 }
 
 TEST_F(ProjectRunner, RunsSelectedActionsInPlaceOfTheirTarget) {
