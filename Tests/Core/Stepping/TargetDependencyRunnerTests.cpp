@@ -134,6 +134,31 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
 }
 
+TEST_F(TargetDependencyRunner, GivesEachCallParametersOfItsOwn) {
+  const auto target = AddTarget(u"Main");
+  for (const char16_t* name : {u"N", u"Next", u"Result"}) {
+    target->GetParameters()->AddNewParameter(name)->SetParamType(TTargetParamType::paInteger);
+  }
+  const auto run = [&](const String& script) {
+    Add<TDelay>(target)->GetScriptByName(u"BeforeAction")->SetScript(script);
+  };
+  run(u"Next = N - 1; Result = 1");
+  const auto again = Add<TRunTarget>(target, u"Main");
+  again->GetCondition()->SetScript(u"N > 1");
+  run(u"Result = N * Result");
+  Project->GetVariables()->AddVariable({.Name = u"Factorial"});
+  const auto pass = [](TRunTarget& call, const String& value, const String& result) {
+    call.GetTargetParamValueList()->AddParamValue(u"N", value);
+    call.GetTargetParamValueList()->AddParamValue(u"Result", u"");
+    call.GetTargetParamValueList()->GetParameterValueItem(1)->SetOutVariableName(result);
+  };
+  pass(*Call, u"5", u"Factorial");
+  pass(*again, u"%Next%", u"Result");
+  Run();
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"Factorial").AsText(), u"120");
+}
+
 TEST_F(TargetDependencyRunner, RunsACopyOfATargetThatIsAtWork) {
   const auto target = AddTarget(u"Main");
   target->GetParameters()->AddNewParameter(u"Depth")->SetParamType(TTargetParamType::paInteger);
