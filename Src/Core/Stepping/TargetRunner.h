@@ -94,6 +94,8 @@ class TTargetRunner : public TWeakReferencedObject,
   /// What is found out on the way through one action.
   struct TStep {
     const Ref<IKWAction> Action;
+    /// The build was stopped before.
+    const bool WasStopped;
     const TKWActionType Type = Action->GetActionType();
     /// The action is not to run.
     bool Skip = false;

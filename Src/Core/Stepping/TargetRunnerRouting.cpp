@@ -29,8 +29,11 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
   const bool isIncluded = step.Type == atIncludeProjectAction;
-  const bool canStop = isIncluded || step.Type == atStopAction ||
-                       step.Type == atRunActionListAction || step.Type == atAsyncAction;
+  const bool hasTargets =
+      isIncluded || step.Type == atRunActionListAction || step.Type == atAsyncAction;
+  // A target that was called before may have ended the build well, which still shows.
+  const bool isNew = !step.WasStopped || !FState->GetBuildStoppedResult();
+  const bool canStop = step.Type == atStopAction || (hasTargets && isNew);
   if (canStop && !step.Skip && FState->GetBuildStopped()) {
     if (isIncluded && action.GetIgnoreFailure()) {
       FState->SetBuildStopped(false, true);
@@ -42,9 +45,8 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
       step.Result = true;
       return next;
     }
-    if (!result || isIncluded || step.Type == atStopAction) return nullptr;
     // A target that has ended the build well does not end the one that called it.
-    FState->SetBuildStopped(false, true);
+    if (!result || isIncluded || step.Type == atStopAction) return nullptr;
   }
   if (!step.Result) {
     if (action.GetIsErrorFatal()) return nullptr;

@@ -7,7 +7,7 @@ using enum TKWActionStatus;
 using enum TKWActionType;
 
 bool TTargetRunner::StepAction(Ref<IKWAction> action) {
-  TStep step{action};
+  TStep step{action, FState->GetBuildStopped()};
   FState->SetCurrentAction(action.Get());
   FCallStack.push_back(action);
   std::exception_ptr error;
@@ -110,9 +110,11 @@ void TTargetRunner::FinishExecution(TStep& step) {
   if (step.Type == atStopAction || (group && group->GetBuildStopped())) {
     FState->SetBuildStopped(true, step.ExecutedOK || (group && ignoresFailure));
   }
-  // An End lets the stop of the build go on its way.
-  const bool isStopped = step.Type != atEndAction && !FState->GetBuildStoppedResult();
-  bool goesOn = (step.ExecutedOK && !isStopped) || ignoresFailure;
+  // Once the build is stopped, its result is that of all actions that still run. But an End lets the
+  // stop go on its way.
+  const bool takesResult = FState->GetBuildStopped() && step.Type != atEndAction;
+  const bool result = takesResult ? FState->GetBuildStoppedResult() : step.ExecutedOK;
+  bool goesOn = result || ignoresFailure;
   if (!DoAfterScript(step, goesOn)) {
     step.ExecutedOK = false;
     goesOn = ignoresFailure;

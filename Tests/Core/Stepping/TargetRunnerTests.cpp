@@ -190,12 +190,17 @@ TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
                                u"I Running Target : Called", u"I goes on"));
   EXPECT_TRUE(GetBuildResult());
 
-  EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
-  // What fails later fails all the same.
+  // What follows has the result of the stop, and may stop the build itself.
   Add<TRaise>(Default, u"x");
+  Say(Default, u"goes on too");
+  EXPECT_EQ(Run().back(), u"I goes on too");
+  EXPECT_TRUE(GetBuildResult());
+  Add<TStopRun>(Default, false);
   Say(Default, u"never");
-  EXPECT_EQ(Run().back(), u"E x");
+  EXPECT_EQ(Run().back(), u"I goes on too");
   EXPECT_FALSE(GetBuildResult());
+  Default->Clear();
+  Add<TRunTarget>(Default, u"Called");
 
   called->Clear();
   Add<TStopRun>(called, false);
