@@ -7,8 +7,9 @@ namespace Lumra {
 class TLumraActiveScriptingEngine::TRun {
  public:
   explicit TRun(TLumraActiveScriptingEngine& host) : FHost(host), FStop(host.FStop) {
-    // A stop holds until the language is closed.
-    if (host.FIsInterrupted) host.Deactivate();
+    // An error in the text may have left a part of it, and a stop holds until the language is
+    // closed. From here on closing it would undo the next stop.
+    if (!host.FIsActive || host.FIsInterrupted) host.Deactivate();
     const std::lock_guard lock(host.FLock);
     host.FIsRunning = true;
   }
@@ -68,7 +69,6 @@ void TLumraActiveScriptingEngine::SetBreakPoints(const std::vector<int>& lines,
 
 void TLumraActiveScriptingEngine::Activate() {
   if (FIsActive) return;
-  FLanguage->Close();  // of what an error in the text has left
   for (const auto& [name, item] : FItems) {
     FLanguage->AddNamedItem(name, item.Object, item.IsGlobal);
   }

@@ -257,5 +257,21 @@ TEST_F(ActiveScriptEngine, EndsAtOnceWhateverTheScriptDoes) {
   }
 }
 
+TEST_F(ActiveScriptEngine, EndsWhatHasHardlyBegun) {
+  const String global = u"if (X == 0) { X = 1; throw 'at first' }\r\nwhile (true) {}";
+  for (int i = 0; i < 20; ++i) {
+    FAction->Variables->SetVariableValue(u"X", 0);
+    EXPECT_FALSE(Execute(u"X = 2", global));
+    TEvent isWatching;
+    const TThread other(u"Stops", [&] {
+      isWatching.Set();
+      while (!Engine().IsRunning()) continue;
+      Engine().InterruptScript(*FAction);
+    });
+    isWatching.Wait();
+    EXPECT_FALSE(Execute(u"X = 2", global));
+  }
+}
+
 }  // namespace
 }  // namespace Lumra
