@@ -105,7 +105,7 @@ void TKWAction::BeforeDestruction() {
 void TKWAction::GetChildren(const TSerializeChildProc& proc) {
   for (const auto& child : FChildren) proc(child);
   for (const auto& script : FScripts) {
-    if (!Trim(script->GetScript()).empty()) proc(script);
+    if (HasText(script)) proc(script);
   }
   for (const auto& monitor : FOutputMonitors) proc(Supports<ISerializable>(monitor));
 }

@@ -69,7 +69,7 @@ bool TKWAction::MonitorActionOutput(String& text, TStatusTag& tag) {
 
 void TKWAction::RunStatusScript(const String& text, TStatusTag tag) {
   const auto script = GetScriptByName(u"OnStatusMessage");
-  if (!script || Trim(script->GetScript()).empty()) return Send(text, tag);
+  if (!HasText(script)) return Send(text, tag);
 
   std::shared_ptr<TStatusScript> state;
   {

@@ -136,7 +136,7 @@ bool TKWAction::InternalExecute() {
 bool TKWAction::MustRetry() {
   if (FRetryCount >= FMaxRetryAttempts) return false;
   const auto script = GetScriptByName(u"OnRetry");
-  if (!script || Trim(script->GetScript()).empty()) return true;
+  if (!HasText(script)) return true;
   RunScript(*script, {{u"CurrentRetry", GetRetryCount() + 1}, {u"AllowRetry", true}});
   return script->GetParams()->GetParamByName(u"AllowRetry")->GetValue().AsBoolean();
 }

@@ -7,10 +7,6 @@ namespace Lumra {
 
 using enum TScriptParamType;
 
-static bool HasText(const Ref<IKWActionScript>& script) {
-  return script && !Trim(script->GetScript()).empty();
-}
-
 void TKWAction::AddActionScripts() {
   AddScript(u"Condition");
   if (IsComment()) return;

@@ -63,6 +63,11 @@ class IKWActionScript : public virtual ISerializable {
   virtual void SetBreakPointsStore(const String& lines) = 0;
 };
 
+/// A script that says nothing does not run, and no file keeps it.
+inline bool HasText(const Ref<IKWActionScript>& script) {
+  return script && !Trim(script->GetScript()).empty();
+}
+
 /// A script of the whole project, one for each language.
 class IKWProjectGlobalScript : public virtual IInterface {
  public:

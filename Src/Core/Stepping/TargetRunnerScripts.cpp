@@ -7,18 +7,10 @@ namespace Lumra {
 
 using enum TKWActionStatus;
 
-namespace {
-
-bool HasText(const Ref<IKWActionScript>& script) {
-  return script && !Trim(script->GetScript()).empty();
-}
-
-Ref<IKWActionScriptParameter> ParameterOf(IKWActionScript& script, StringView name) {
+static Ref<IKWActionScriptParameter> ParameterOf(IKWActionScript& script, StringView name) {
   if (const auto parameter = script.GetParams()->GetParamByName(name)) return parameter;
   throw Exception(script.GetName() + u" script has no parameter " + String(name));
 }
-
-}  // namespace
 
 /// An engine for the script of an action. Until it ends, the host can end the script.
 class TTargetRunner::TEngine {

@@ -47,7 +47,7 @@ void TKWBaseIterator::InitialiseScriptParams(IKWActionScript& script) {
 
 void TKWBaseIterator::CallScript(StringView name, int value) {
   const auto script = GetScriptByName(name);
-  if (!script || Trim(script->GetScript()).empty()) return;
+  if (!HasText(script)) return;
   try {
     RunScript(*script, {{u"Iteration", value}, {u"IterationCount", value}});
   } catch (const Exception&) {
