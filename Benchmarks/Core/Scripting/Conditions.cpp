@@ -42,8 +42,7 @@ void ScriptOfAnAction(benchmark::State& state) {
   for (auto _ : state) {
     const TPooledScriptEngine engine(pool, u"JavaScript", action);
     Variant result;
-    String error;
-    engine->ExecuteScript(u"BeforeAction", result, u"function Common() {}", error);
+    engine->ExecuteScript(u"BeforeAction", result, u"function Common() {}");
     if (!skip->GetValue().AsBoolean()) std::abort();
   }
 }
@@ -64,8 +63,7 @@ void StopOfAScript(benchmark::State& state) {
       engine->InterruptScript(*action);
     });
     Variant result;
-    String error;
-    if (engine->ExecuteScript(u"Endless", result, {}, error)) std::abort();
+    if (engine->ExecuteScript(u"Endless", result, {})) std::abort();
     const auto end = std::chrono::steady_clock::now();
     other.Join();
     state.SetIterationTime(std::chrono::duration<double>(end - stopped).count());

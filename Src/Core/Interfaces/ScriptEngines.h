@@ -72,8 +72,7 @@ class IKWActionScriptEngine : public virtual IInterface {
   // Both run a script with its parameters and read back those that it may change. False means that
   // it failed, and the log of the action tells why. A script that returns nothing leaves the result
   // as it is.
-  virtual bool ExecuteScript(StringView scriptName, Variant& result, StringView globalScript,
-                             String& errorText) = 0;
+  virtual bool ExecuteScript(StringView scriptName, Variant& result, StringView globalScript) = 0;
   /// Of a user-defined action, with what is common to the action and to its package. Exception when
   /// there is no action to log the error.
   virtual bool ExecuteScript(const IKWUserScriptDef& script, Variant& result,

@@ -16,10 +16,7 @@ std::vector<TScriptParameter> ReadParameters(const P& params, T varType) {
   std::vector<TScriptParameter> parameters;
   for (int i = 0; i < params.GetCount(); ++i) {
     const auto param = params.GetParam(i);
-    const bool isVar = param->GetParamType() == varType;
-    parameters.push_back({param->GetName(), param->GetValue(), isVar});
-    // An action that its own script holds would never end.
-    if (!isVar && parameters.back().Value.AsObject()) param->SetValue({});
+    parameters.push_back({param->GetName(), param->GetValue(), param->GetParamType() == varType});
   }
   return parameters;
 }
@@ -164,8 +161,7 @@ std::vector<String> TKWActiveScriptEngine::Run(const String& name, const String&
 }
 
 bool TKWActiveScriptEngine::ExecuteScript(StringView scriptName, Variant& result,
-                                          StringView globalScript, String& errorText) {
-  errorText.clear();
+                                          StringView globalScript) {
   const auto action = GetAction();
   const auto script = action->GetScriptByName(scriptName);
   if (!script || script->GetScript().empty()) return true;
@@ -178,7 +174,6 @@ bool TKWActiveScriptEngine::ExecuteScript(StringView scriptName, Variant& result
     WriteParameters(FNames->Parameters, *params);
     return true;
   }
-  errorText = messages[1];
   for (const String& message : messages) action->LogError(message);
   return false;
 }

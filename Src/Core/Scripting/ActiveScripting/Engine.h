@@ -21,8 +21,7 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
 
   bool Evaluate(StringView scriptName) override;
   bool EvaluateScript(StringView expression) override;
-  bool ExecuteScript(StringView scriptName, Variant& result, StringView globalScript,
-                     String& errorText) override;
+  bool ExecuteScript(StringView scriptName, Variant& result, StringView globalScript) override;
   bool ExecuteScript(const IKWUserScriptDef& script, Variant& result, StringView actionScript,
                      StringView packageScript) override;
   std::optional<TScriptSyntaxError> CheckScriptSyntax(StringView text) override;

@@ -29,7 +29,7 @@ class ActiveScriptEngine : public TOwnFolders {
   bool Execute(const String& text, StringView globalScript = {}) {
     FAction->AddScript(u"BeforeAction", text);
     FAction->Log.clear();
-    return Engine().ExecuteScript(u"BeforeAction", FResult, globalScript, FErrorText);
+    return Engine().ExecuteScript(u"BeforeAction", FResult, globalScript);
   }
   String GetX() { return FAction->Variables->GetVariableValue(u"X").AsText(); }
   String Evaluate(StringView expression) {
@@ -43,7 +43,6 @@ class ActiveScriptEngine : public TOwnFolders {
   const Ref<TScriptedAction> FAction = New<TScriptedAction>();
   std::optional<TPooledScriptEngine> FEngine;
   Variant FResult;
-  String FErrorText;
 };
 
 TEST_F(ActiveScriptEngine, PassesParametersAndReadsThemBack) {
@@ -69,8 +68,8 @@ TEST_F(ActiveScriptEngine, PassesParametersAndReadsThemBack) {
   EXPECT_FALSE(Execute(u"SkipAction = 'lost';\r\nthrow 'no'"));
   EXPECT_EQ(FAction->Log, (TLog{u"Error: Error Executing script : BeforeAction", u"Error: no",
                                 u"Error: Line: 3\r\nChar : 6"}));
-  EXPECT_EQ(FErrorText, u"no");
   EXPECT_TRUE(skip->GetValue().AsBoolean());
+  params->Clear();  // else the script would keep its action
 }
 
 TEST_F(ActiveScriptEngine, FindsNamesInTheirOrder) {
@@ -116,11 +115,11 @@ TEST_F(ActiveScriptEngine, TellsTheScriptThatAnErrorIsIn) {
 
   const String unit = GetPath(u"a unit.js");
   EXPECT_FALSE(Execute(u"//USEUNIT \"%DIR%/a unit.js\"\r\nFail()"));
-  EXPECT_EQ(FErrorText, u"Unabled to load file : /a unit.js");
+  EXPECT_EQ(FAction->Log.back(), u"Error: Unabled to load file : /a unit.js");
   FAction->Dir = GetPath({});
   FAction->Dir.pop_back();
   EXPECT_FALSE(Execute(u"//USEUNIT \"%DIR%/a unit.js\"\r\nFail()"));
-  EXPECT_EQ(FErrorText, u"Unabled to load file : " + unit);
+  EXPECT_EQ(FAction->Log.back(), u"Error: Unabled to load file : " + unit);
   TFileWriter::SaveToFile(unit, global, true);
   EXPECT_FALSE(
       Execute(u"//USEUNIT \"%DIR%/a unit.js\"\r\n//USEUNIT \"%DIR%/a unit.js\"\r\nFail()"));
@@ -132,7 +131,7 @@ TEST_F(ActiveScriptEngine, BeginsEachScriptAnew) {
   EXPECT_TRUE(Execute(u"X = typeof kept + typeof Math.kept"));
   EXPECT_EQ(GetX(), u"undefinedundefined");
   EXPECT_TRUE(Execute(u""));
-  EXPECT_TRUE(Engine().ExecuteScript(u"Missing", FResult, {}, FErrorText));
+  EXPECT_TRUE(Engine().ExecuteScript(u"Missing", FResult, {}));
 }
 
 TEST_F(ActiveScriptEngine, LetsTheHostStopAtBreakPoints) {
@@ -249,7 +248,7 @@ TEST_F(ActiveScriptEngine, EndsAtOnceWhateverTheScriptDoes) {
     });
     EXPECT_FALSE(Execute(String(text)));
     EXPECT_LT(TClock::now() - stopped, std::chrono::seconds(10)) << ToUtf8(text);
-    EXPECT_EQ(FErrorText, u"Script execution interrupted.");
+    EXPECT_EQ(FAction->Log.back(), u"Error: Script execution interrupted.");
     EXPECT_FALSE(Engine().IsRunning());
     Engine().InterruptScript(*FAction);  // too late
     EXPECT_TRUE(Execute(u"X = 'next'"));
