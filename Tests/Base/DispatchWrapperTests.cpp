@@ -72,8 +72,8 @@ TEST(DispatchWrapper, ChecksWhatAMethodGets) {
     std::vector<Variant> Arguments;
     StringView Error;
   } cases[] = {
-      {u"Add", {}, u"Exception: Add takes 1 arguments"},
-      {u"Add", {u"a", u"b"}, u"Exception: Add takes 1 arguments"},
+      {u"Add", {}, u"Exception: Wrong number of arguments for Add(Text)"},
+      {u"Add", {u"a", u"b"}, u"Exception: Wrong number of arguments for Add(Text)"},
       {u"Add", {5}, u"EConvertError: Add wants a value of type String as Text"},
       {u"Delete", {u"5"}, u"EConvertError: Delete wants a value of type Integer as Index"},
       {u"Delete", {true}, u"EListError: List index out of bounds (1)"},
