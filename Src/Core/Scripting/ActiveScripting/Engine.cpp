@@ -119,6 +119,7 @@ bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
     return FHost.Evaluate(expression).AsBoolean();
   } catch (const EScriptError& error) {
     String message = u"Error In Expression:\r\n" + GetFullMessage(error);
+    if (error.Line > 1) message += u"\r\nLine: " + NumberToText(error.Line);
     if (error.Column) message += u"\r\nCharacter: " + NumberToText(error.Column);
     throw Exception(message);
   }

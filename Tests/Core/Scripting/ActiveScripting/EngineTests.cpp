@@ -159,6 +159,9 @@ TEST_F(ActiveScriptEngine, EvaluatesConditions) {
       {u"1 == ;",
        u"Exception: Error In Expression:\r\nSyntaxError\r\nUnexpected token ';'\r\n"
        u"Character: 6"},
+      {u"X == 0 &&\r\nmissing",
+       u"Exception: Error In Expression:\r\nReferenceError\r\nCan't find variable: missing\r\n"
+       u"Line: 2\r\nCharacter: 8"},
   };
   for (const auto& [expression, result] : cases) EXPECT_EQ(Evaluate(expression), result);
 
