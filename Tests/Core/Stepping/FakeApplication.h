@@ -2,6 +2,7 @@
 
 #include "Core/Interfaces/Application.h"
 #include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectObjects.h"
 #include "Core/Messaging/Messaging.h"
 
 namespace Lumra {
