@@ -47,12 +47,8 @@ TEST_F(ProjectRunner, RefusesWhatAHostDoesWrong) {
 
   Add<TDelay>(Default, 0)->SetEnabled(false);
   Runner->Run();
-  String message;
-  PumpUntil([&] {
-    message = MessageOf([&] { Runner->Pump(); });
-    return !message.empty();
-  });
-  EXPECT_EQ(message, u"Exception: ProcessInitialStepMode - first action is nil");
+  EXPECT_EQ(MessageOf([&] { PumpUntilCompleted(); }),
+            u"Exception: ProcessInitialStepMode - first action is nil");
   EXPECT_EQ(Completions, 0);
   PumpUntilCompleted();
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(Records->Take())->BuildResult);
