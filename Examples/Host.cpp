@@ -6,6 +6,7 @@
 
 #include "Core/Interfaces/Application.h"
 #include "Core/Messaging/Messaging.h"
+#include "Core/Serialization/Registry.h"
 #include "Core/Startup.h"
 #include "Core/Stepping/ProjectRunner.h"
 
@@ -69,6 +70,9 @@ int main(int argc, char** argv) {
   }
   std::signal(SIGINT, [](int) { ++Interrupts; });
   InitCore();
+  TSerializationRegistry::ClassNotFoundProc() = [](const String& name, bool&) {
+    std::cerr << "Left out, as it is unknown: " << ToUtf8(name) << std::endl;
+  };
   auto application = NewApplicationInstance(false);
   try {
     application->LoadProject(FromUtf8(std::filesystem::absolute(argv[1]).native()),
