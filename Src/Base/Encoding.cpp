@@ -118,7 +118,7 @@ TEncoding TEncoding::Detect(std::string_view bytes) {
 }
 
 TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding) {
-  const TEncoding used = encoding.value_or(TEncoding::Detect(bytes));
+  const TEncoding used = encoding ? *encoding : TEncoding::Detect(bytes);
   const std::string_view mark = used.GetPreamble();
   const bool hasMark = !mark.empty() && bytes.starts_with(mark);
   if (hasMark) bytes.remove_prefix(mark.size());

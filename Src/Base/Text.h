@@ -14,7 +14,9 @@ using StringView = std::u16string_view;
 
 constexpr StringView LineBreak = u"\r\n";
 
+constexpr bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
 constexpr bool IsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+constexpr bool IsLetter(char16_t c) { return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z'); }
 // A character beyond U+FFFF is a high surrogate and a low one.
 constexpr bool IsHighSurrogate(char16_t c) { return (c & 0xFC00) == 0xD800; }
 constexpr bool IsLowSurrogate(char16_t c) { return (c & 0xFC00) == 0xDC00; }

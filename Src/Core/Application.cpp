@@ -7,7 +7,7 @@
 #include "Core/IoC/IoC.h"
 #include "Core/Project/Reader.h"
 #include "Core/Project/Writer.h"
-#include "Core/ProjectObjects/List.h"
+#include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/LMXML.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Utils/FileMutex.h"
@@ -157,12 +157,8 @@ String TKWApplication::ExportProjectAsXML(bool withEnvironment, bool withSystemV
 }
 
 Ref<IProjectObjectList> TKWApplication::GetObjectList(StringView category) const {
-  const auto found = New<TKWProjectObjectList>();
-  if (!FProject) return found;
-  for (const auto& object : FProject->GetProjectObjectList()->ToList()) {
-    if (SameText(object->Get_Category(), category)) found->AddObject(object);
-  }
-  return found;
+  if (!FProject) return New<TKWProjectObjectList>();
+  return New<TKWProjectObjectDesignServiceImpl>(FProject)->GetObjectList(category);
 }
 
 Ref<IProjectObject> TKWApplication::GetRegisteredObject(StringView name,

@@ -30,8 +30,6 @@ TDescriptor::~TDescriptor() {
   if (FValue >= 0) close(FValue);
 }
 
-static bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
-
 // Takes the first argument off the line.
 static String TakeArgument(StringView& line) {
   const auto isEnd = [&](size_t i) { return i == line.size() || IsBlank(line[i]); };

@@ -91,9 +91,7 @@ std::vector<TXMLNode> TXMLNode::Select(StringView path) const {
 }
 
 void TXMLNode::CheckName(StringView name) {
-  const auto isCommon = [](char16_t c) {
-    return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_';
-  };
+  const auto isCommon = [](char16_t c) { return IsLetter(c) || c == u'_'; };
   const auto isCommonWithin = [&](char16_t c) {
     return isCommon(c) || IsDigit(c) || c == u'-' || c == u'.';
   };

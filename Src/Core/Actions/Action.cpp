@@ -125,8 +125,6 @@ void TKWAction::Loaded() {
   FOriginalActionID = GetObjectID();
 }
 
-String TKWAction::GetObjectID() const { return TSerializableObject::GetObjectID(); }
-
 void TKWAction::SetObjectID(const String& id) {
   TSerializableObject::SetObjectID(id);
   if (FBreakPoint) FBreakPoint->SetActionID(id);
@@ -135,7 +133,6 @@ void TKWAction::SetObjectID(const String& id) {
 void TKWAction::ResetID() {
   FOriginalActionID = GetObjectID();
   TSerializableObject::ResetID();
-  if (FBreakPoint) FBreakPoint->SetActionID(GetObjectID());
 }
 
 void TKWAction::RestoreID() {
@@ -145,7 +142,6 @@ void TKWAction::RestoreID() {
 
 void TKWAction::ResetAllIDs() {
   TSerializableObject::ResetAllIDs();
-  SetObjectID(GetObjectID());
   FOriginalActionID = GetObjectID();
 }
 

@@ -51,7 +51,6 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void Loaded() override;
-  String GetObjectID() const override;
   void SetObjectID(const String& id) override;
   void ResetID() override;
   void RestoreID() override;

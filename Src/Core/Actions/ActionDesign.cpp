@@ -2,7 +2,6 @@
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/Project.h"
-#include "Core/Serialization/Registry.h"
 #include "Core/Serialization/StoredProperties.h"
 
 namespace Lumra {

@@ -1,4 +1,3 @@
-#include "Base/Format.h"
 #include "Core/Actions/Action.h"
 #include "Core/Actions/StatusMessage.h"
 #include "Core/Interfaces/ActionContext.h"

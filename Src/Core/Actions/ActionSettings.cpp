@@ -1,7 +1,6 @@
 // The settings of an action, and what else only reads and writes a field. Each class of actions
 // would repeat it if it stood in the header.
 #include "Core/Actions/Action.h"
-#include "Core/Interfaces/Application.h"
 
 namespace Lumra {
 

@@ -11,7 +11,7 @@ void TKWAction::SetParent(const Ref<IKWAction>& parent) {
   const Ref<IKWAction> self = this;  // the old parent may be the last to keep it
   if (const auto old = GetParent()) old->RemoveChildAction(*this);
   FParent = {};
-  if (!parent) return;
+  if (!parent) return HandleParentChanged();
   InternalSetParent(parent);
   parent->AddChildAction(this);
   ParentChanged();

@@ -31,7 +31,10 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
  public:
   bool GetEnabled() const override { return FEnabled; }
   void SetEnabled(bool value) override { FEnabled = value; }
-  bool HasSubscribers() const override { return FEnabled && !GetDispatchers().empty(); }
+  bool HasSubscribers() const override {
+    const std::lock_guard lock(FLock);
+    return FEnabled && !FDispatchers.empty();
+  }
 
   TOnErrorMethod GetOnError() const override {
     const std::lock_guard lock(FLock);

@@ -1,4 +1,3 @@
-#include "Base/Format.h"
 #include "Base/Paths.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Utils/FileMutex.h"

@@ -16,7 +16,7 @@ void TSerializableObject::SetRootObject(const Ref<ISerializable>& root) {
 }
 
 void TSerializableObject::ResetID() {
-  FId = NewGuidText();
+  SetObjectID(NewGuidText());
   GetChildren([](const Ref<ISerializable>& child) { child->ResetID(); });
 }
 
@@ -25,7 +25,7 @@ void TSerializableObject::RestoreID() {
 }
 
 void TSerializableObject::ResetAllIDs() {
-  FId = NewGuidText();
+  SetObjectID(NewGuidText());
   GetChildren([](const Ref<ISerializable>& child) { child->ResetAllIDs(); });
 }
 

@@ -135,7 +135,7 @@ void TTargetDependencyRunner::SetParameter(ITargetParametersCollection& paramete
   text =
       TExpressionExpander::ExpandExpression(FCall.Project.Get(), FCall.Variables.Get(), text, true);
   // Lists of values write line breaks so.
-  text = SuperFastStringReplace(text, u"@@-^-@@", LineBreak, {TReplaceFlag::ReplaceAll});
+  text = FastReplace(text, u"@@-^-@@", LineBreak);
   parameter.SetAsVariant(text);
   // Now it has the type of the parameter.
   parameters.SetVariableValue(parameter.GetName(), parameter.GetAsVariant());

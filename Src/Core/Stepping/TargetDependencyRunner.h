@@ -4,10 +4,6 @@
 
 namespace Lumra {
 
-class ITargetDependency;
-class ITargetParameter;
-class ITargetParametersCollection;
-
 /// Runs a target for its caller: first what it depends on, then the target with the values for its
 /// parameters.
 class TTargetDependencyRunner : public TTargetRunner {

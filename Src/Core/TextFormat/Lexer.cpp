@@ -19,8 +19,6 @@ TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
   return tkText;
 }
 
-static bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
-
 TToken<TDSLTokenKind> TDSLLexer::Next() {
   // A character 0 ends the text for good.
   if (!FReader.Peek()) return CreateToken(tkEOF);

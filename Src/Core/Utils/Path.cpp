@@ -121,8 +121,11 @@ String TPathUtils::GetParentDir(StringView path) {
   return String(path.substr(0, end == path.npos ? end : end + 1));
 }
 
+/// Empty when it is not set.
+static String ValueOf(StringView variable) { return Environment::Get(variable).value_or(u""); }
+
 String TPathUtils::SearchPath(StringView folders, StringView executable) {
-  const String list = folders.empty() ? Environment::Get(u"PATH").value_or(u"") : String(folders);
+  const String list = folders.empty() ? ValueOf(u"PATH") : String(folders);
   // A colon also follows a drive.
   const StringView delimiters = list.starts_with(u'/') ? u":;" : u";";
   for (size_t start = 0; start < list.size();) {
@@ -170,9 +173,6 @@ static const TSpecialFolder* FindFolder(int number) {
                    [&](const TSpecialFolder& folder) { return folder.Number == number; });
   return found == std::end(SpecialFolders) ? nullptr : found;
 }
-
-/// Empty when it is not set.
-static String ValueOf(StringView variable) { return Environment::Get(variable).value_or(u""); }
 
 static String HomeFolder() {
   const String home = ValueOf(u"HOME");

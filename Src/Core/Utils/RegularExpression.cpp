@@ -21,8 +21,7 @@ static StringView WellFormed(StringView text, String& room) {
 }
 
 static bool IsWordCharacter(char16_t c) {
-  return IsDigit(c) || (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') || c == u'_' ||
-         c >= 0x80;
+  return IsLetter(c) || IsDigit(c) || c == u'_' || c >= 0x80;
 }
 
 /// From 0. No character is cut in two.

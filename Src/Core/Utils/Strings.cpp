@@ -202,13 +202,11 @@ static String ReplaceAt(StringView text, const std::vector<size_t>& places, size
 
 String SuperFastStringReplace(StringView text, StringView oldPattern, StringView newPattern,
                               TReplaceFlags flags) {
-  std::vector<size_t> places;
-  const String pattern = LocaleUpperCase(oldPattern);
-  if (flags.Contains(TReplaceFlag::IgnoreCase) && pattern != LocaleLowerCase(oldPattern)) {
-    places = FindAll(LocaleUpperCase(text), pattern);
-  } else {
-    places = FindAll(text, oldPattern);
-  }
+  const bool ignoresCase = flags.Contains(TReplaceFlag::IgnoreCase) &&
+                           LocaleUpperCase(oldPattern) != LocaleLowerCase(oldPattern);
+  std::vector<size_t> places = ignoresCase
+                                   ? FindAll(LocaleUpperCase(text), LocaleUpperCase(oldPattern))
+                                   : FindAll(text, oldPattern);
   if (!flags.Contains(TReplaceFlag::ReplaceAll) && places.size() > 1) places.resize(1);
 
   return ReplaceAt(text, places, oldPattern.size(), newPattern);

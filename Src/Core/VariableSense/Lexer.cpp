@@ -4,8 +4,6 @@ namespace Lumra {
 
 using enum TTokenKind;
 
-static bool IsBlank(char16_t c) { return c == u' ' || c == u'\t'; }
-
 static bool IsInWord(char16_t c) {
   static constexpr StringView Stops(u"\0\t\n\r \"$%'(),.[\\]", 16);
   return c > u']' || Stops.find(c) == Stops.npos;

@@ -24,8 +24,7 @@ void TTargetParamValueList::AddChildObject(const Ref<ISerializable>& child) {
 }
 
 Ref<ITargetParamValue> TTargetParamValueList::GetParameterValueItem(int index) const {
-  if (index >= 0 && index < GetCount()) return FList[index];
-  throw EListError(u"List index out of bounds (" + NumberToText(index) + u")");
+  return FList[CheckIndex(index, FList.size())];
 }
 
 void TTargetParamValueList::AddParamValue(const String& name, const String& value) {

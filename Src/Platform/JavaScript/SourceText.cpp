@@ -17,8 +17,7 @@ struct TToken {
 constexpr StringView LineEnds = u"\r\n\u2028\u2029";
 
 bool IsNameCharacter(char16_t c) {
-  return (c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || (c >= u'0' && c <= u'9') ||
-         c == u'_' || c == u'$' || c > 127;
+  return IsLetter(c) || IsDigit(c) || c == u'_' || c == u'$' || c > 127;
 }
 
 /// After these begins an expression, so that "/" opens a regular expression and "(" is no call.
@@ -70,7 +69,7 @@ class TTokenizer {
     if (!IsNameCharacter(c)) return AddSign(begin);
     size_t end = begin;
     while (end < FText.size() && IsNameCharacter(FText[end])) ++end;
-    if (c >= u'0' && c <= u'9') return Add(begin, end, TTokenKind::Value);
+    if (IsDigit(c)) return Add(begin, end, TTokenKind::Value);
     const bool isMember = !Tokens.empty() && FText[Tokens.back().Begin] == u'.';
     const bool isKeyword = !isMember && IsKeyword(FText.substr(begin, end - begin));
     return Add(begin, end, isKeyword ? TTokenKind::Keyword : TTokenKind::Name);

@@ -21,12 +21,6 @@ void TGroupAction::AddChildObject(const Ref<ISerializable>& child) {
   TKWAction::AddChildObject(child);
 }
 
-void TGroupAction::SetParent(const Ref<IKWAction>& parent) {
-  const Ref<IKWAction> self = this;  // the old parent may be the last to keep it
-  TKWAction::SetParent(parent);
-  UpdateNamespaceParent();
-}
-
 void TGroupAction::UpdateNamespaceParent() {
   const auto parent = GetParent();
   FVariables->SetParentNamespace(parent ? parent->GetVariableNameSpace() : nullptr);

@@ -16,7 +16,6 @@ class TGroupAction : public TKWAction,
 
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
-  void SetParent(const Ref<IKWAction>& parent) override;
   void UpdateNamespaceParent() override;
 
   Ref<IVariableNameSpace> GetVariableNameSpace() const override { return FVariables; }

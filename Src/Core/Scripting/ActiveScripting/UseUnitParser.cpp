@@ -8,8 +8,7 @@ String TUseUnitParser::GetComment(StringView language) {
 
 /// Any other path must stand in quotes.
 static bool IsPathCharacter(char16_t c) {
-  return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z') || (c >= u'0' && c <= u'9') ||
-         StringView(u".:\\_").find(c) != StringView::npos;
+  return IsLetter(c) || IsDigit(c) || StringView(u".:\\_").find(c) != StringView::npos;
 }
 
 static StringView ReadPath(StringView text) {
