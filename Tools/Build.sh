@@ -1,13 +1,16 @@
 # Read by the commands at the root: installs what a machine lacks, configures and builds.
 
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
-  libjavascriptcoregtk-4.1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev locales)
+  libjavascriptcoregtk-4.1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev libsqlite3-dev
+  libzip-dev libcurl4-openssl-dev python3-dev libmono-2.0-dev mono-mcs locales)
 
 # Else a header in which only a comment changed gets the old precompiled header, which does not fit.
 export CCACHE_DEPEND=1
 
 install_packages() {
-  dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>&1 | grep -qv '^installed$' || return 0
+  local installed  # dpkg-query fails when it knows nothing of a package
+  installed=$(dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>/dev/null | grep -c '^installed$') || true
+  [ "$installed" -lt ${#Packages[@]} ] || return 0
   local as_root=()
   [ "$(id -u)" = 0 ] || as_root=(sudo)
   "${as_root[@]}" apt-get update -qq

@@ -138,10 +138,10 @@ int TCompiledPattern::Run(StringView text, size_t start) const {
   return found ? found : MostRanges;  // 0: there are more groups than ranges
 }
 
-std::vector<TTextRange> TCompiledPattern::Match(StringView text, size_t start) const {
-  std::vector<TTextRange> ranges(Run(text, start));
+std::vector<TMatchRange> TCompiledPattern::Match(StringView text, size_t start) const {
+  std::vector<TMatchRange> ranges(Run(text, start));
   const size_t* place = pcre2_get_ovector_pointer(Matcher().Data.get());
-  for (TTextRange& range : ranges) {
+  for (TMatchRange& range : ranges) {
     range = {place[0], place[1]};
     place += 2;
   }

@@ -25,7 +25,7 @@ struct ERegularExpressionError : Exception {
 };
 
 /// Where a match or a group lies in a text. A group that took no part lies nowhere.
-struct TTextRange {
+struct TMatchRange {
   size_t Start = StringView::npos, End = StringView::npos;
 };
 
@@ -41,7 +41,7 @@ class TCompiledPattern {
 
   /// The first match from the start on, up to the highest group that took part; nothing if there is
   /// none. An empty text is no match. The text must have no unpaired surrogates.
-  std::vector<TTextRange> Match(StringView text, size_t start) const;
+  std::vector<TMatchRange> Match(StringView text, size_t start) const;
   bool IsMatch(StringView text, size_t start) const { return Run(text, start) > 0; }
 
   int GetGroupCount() const { return FGroupCount; }

@@ -32,7 +32,7 @@ static size_t PlaceOf(StringView text, int start) {
 
 namespace {
 
-using TRanges = std::vector<TTextRange>;
+using TRanges = std::vector<TMatchRange>;
 
 /// A text that is searched, and changed on the way if matches are replaced. Moving the rest of the
 /// text for each of them would take too long. So what is changed is kept apart, and only as much of
@@ -53,19 +53,23 @@ class TSearch {
   }
   TRanges FindNext() const { return Find(FRest); }
 
-  int IndexOf(const TTextRange& range) const { return int(FDone.size() + range.Start - FRest + 1); }
-  StringView Get(const TTextRange& range) const {
+  int IndexOf(const TMatchRange& range) const {
+    return int(FDone.size() + range.Start - FRest + 1);
+  }
+  StringView Get(const TMatchRange& range) const {
     return range.Start == StringView::npos
                ? StringView()
                : StringView(FText).substr(range.Start, range.End - range.Start);
   }
-  String GetBefore(const TTextRange& range) const {
+  String GetBefore(const TMatchRange& range) const {
     return FDone + FText.substr(FRest, range.Start - FRest);
   }
-  StringView GetAfter(const TTextRange& range) const { return StringView(FText).substr(range.End); }
+  StringView GetAfter(const TMatchRange& range) const {
+    return StringView(FText).substr(range.End);
+  }
   String GetText() const { return FDone + FText.substr(FRest); }
 
-  void Replace(const TTextRange& range, StringView replacement) {
+  void Replace(const TMatchRange& range, StringView replacement) {
     FDone.append(FText, FRest, range.Start - FRest).append(replacement);
     FRest = range.End;
     // In code units; one character more, since "^" must not match there.
@@ -198,7 +202,7 @@ using TSearchRef = std::shared_ptr<const TSearch>;
 
 class TGroup : public TWeakReferencedObject, public virtual IGroup {
  public:
-  TGroup(TSearchRef search, const TTextRange& range, bool isFound)
+  TGroup(TSearchRef search, const TMatchRange& range, bool isFound)
       : FSearch(std::move(search)), FRange(range), FIsFound(isFound) {}
 
   int Index() const override {
@@ -210,7 +214,7 @@ class TGroup : public TWeakReferencedObject, public virtual IGroup {
 
  protected:
   const TSearchRef FSearch;
-  const TTextRange FRange;
+  const TMatchRange FRange;
 
  private:
   const bool FIsFound;
@@ -219,7 +223,7 @@ class TGroup : public TWeakReferencedObject, public virtual IGroup {
 class TMatch : public TGroup, public virtual IMatch, public virtual IGroupCollection {
  public:
   TMatch(const TSearchRef& search, TRanges groups)
-      : TGroup(search, groups.empty() ? TTextRange() : groups[0], !groups.empty()),
+      : TGroup(search, groups.empty() ? TMatchRange() : groups[0], !groups.empty()),
         FGroups(std::move(groups)) {}
 
   Ref<IGroupCollection> Groups() override { return this; }
@@ -318,7 +322,7 @@ class TRegularExpression : public TWeakReferencedObject, public virtual IRegular
     for (int64_t left = count > 0 ? count : Whole; left > 0; --left) {
       TRanges groups = search->FindNext();
       if (groups.empty()) break;
-      const TTextRange match = groups[0];
+      const TMatchRange match = groups[0];
       String room;
       search->Replace(match, WellFormed(replacementFor(search, std::move(groups)), room));
     }
