@@ -18,6 +18,11 @@ struct EFailAction : Exception {
   using Exception::Exception;
 };
 
+/// A script of the action that runs while it works has failed.
+struct EActionScriptFailed : Exception {
+  using Exception::Exception;
+};
+
 /// Keeps something from run to run: loops, try blocks. It is forgotten where a new run, or a new
 /// pass of a loop around the action, begins.
 class IKWActionNeedsRuntimeReset : public virtual IInterface {

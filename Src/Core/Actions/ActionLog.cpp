@@ -98,7 +98,7 @@ void TKWAction::RunStatusScript(const String& text, TStatusTag tag) {
   if (failure && (FStopSignalled || FTerminated)) return Send(text, tag);
   for (const auto& [nestedText, nestedTag] : logged) Post(nestedText, nestedTag);
   if (!failure) return Send(message->GetMessageText(), message->GetStatusTag());
-  if (FActionStatus == TKWActionStatus::bsRunning) throw Exception(*failure);
+  if (FActionStatus == TKWActionStatus::bsRunning) throw EActionScriptFailed(*failure);
   // The runner logs around the work, where a failure would end the run.
   Send(text, tag);
   LogFailure(*failure);

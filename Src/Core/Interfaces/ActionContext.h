@@ -51,7 +51,7 @@ class IKWActionContext : public virtual IInterface {
   virtual bool GetIsAsync() const = 0;
   virtual bool GetEnableBreakPoints() const = 0;
   virtual bool GetBuildStopped() const = 0;
-  virtual bool GetBuildStoppedResult() const = 0;
+  bool GetBuildStoppedResult() const { return !GetBuildStopped(); }
   /// Whether a failure is on its way through the try blocks.
   virtual bool GetExceptionOccurred() const = 0;
 

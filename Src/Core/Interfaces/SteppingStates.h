@@ -21,9 +21,11 @@ class ISteppingTargetState : public virtual IInterface {
   virtual bool CanTerminateAction() const = 0;
   virtual bool CanSkipPauseInterval() const = 0;
 
-  /// Whether an action or the user has stopped the build, and with which result.
+  /// Whether the user, or an action in failure, has stopped the build: then all targets end.
   virtual bool GetBuildStopped() const = 0;
-  virtual bool GetBuildStoppedResult() const = 0;
+  /// Whether an action has ended this target in success. That concerns no other.
+  virtual bool GetHasEndedWell() const = 0;
+  bool GetBuildStoppedResult() const { return !GetBuildStopped(); }
   virtual bool GetRunResult() const = 0;
   // Of what made the target fail.
   virtual String GetErrorActionDesc() const = 0;

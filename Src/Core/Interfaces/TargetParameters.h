@@ -1,12 +1,13 @@
 #pragma once
 
+#include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Variables.h"
 
 namespace Lumra {
 
 /// A caller's values do not fit the parameters of a target, or cannot be read back.
-struct ETargetParameterException : Exception {
-  using Exception::Exception;
+struct ETargetParameterException : ETargetCallException {
+  using ETargetCallException::ETargetCallException;
 };
 
 /// A variable that callers of a target fill.

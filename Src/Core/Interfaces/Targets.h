@@ -13,6 +13,11 @@ class ITargetParametersCollection;
 class ITargetParamValueList;
 class IVariableNameSpace;
 
+/// A target cannot be run as its caller wants it. That fails the caller, but not the build.
+struct ETargetCallException : Exception {
+  using Exception::Exception;
+};
+
 /// A target that has to run first.
 class ITargetDependency : public virtual IInterface {
  public:

@@ -47,28 +47,55 @@ void TProjectRunner::SetProject(const Ref<IKWApplicationInstance>& application,
   CheckStepper();
   if (FProjectTask && FTask) {
     Shutdown();
+    DeliverEnd();
     StartTask();
   }
+  FApplication = application;
   FProjectTask = nullptr;
-  if (application && project) FProjectTask = New<TProjectTask>(application, project, FStepper);
+  if (application && project) {
+    FProjectTask = CreateProjectRunnerTask(application, project, FStepper);
+  }
   FStepper->SetBaseTarget(FProjectTask);
 }
 
-void TProjectRunner::SetTargetsToRun(const IKWApplicationInstance& application,
+/// While the outcome is still to be had. What the run has died of matters no more.
+void TProjectRunner::DeliverEnd() {
+  try {
+    Pump();
+  } catch (const std::exception&) {
+    DeliverEnd();
+  }
+}
+
+Ref<TProjectTask> TProjectRunner::CreateProjectRunnerTask(
+    const Ref<IKWApplicationInstance>& application, const Ref<IKWProject>& project,
+    const Ref<TStepper>& stepper) {
+  return New<TProjectTask>(application, project, stepper);
+}
+
+void TProjectRunner::SetTargetsToRun(const Ref<IKWApplicationInstance>& application,
                                      const std::vector<String>& ids) {
-  const auto targets = application.GetProject()->GetActionLists();
-  FTargetsToRun.clear();
-  for (const String& id : ids) FTargetsToRun.push_back(targets->GetListByTargetID(id));
+  FApplicationOfTargets = TWeakReference(application);
+  FTargetsToRun = ids;
   FHasNewTargets = true;
+}
+
+void TProjectRunner::Setup() {
+  FHasNewTargets = false;
+  if (FTargetsToRun.empty() || FApplicationOfTargets.Data() != FApplication) {
+    return FProjectTask->SetupForRun();
+  }
+  const auto targets = FApplication->GetProject()->GetActionLists();
+  std::vector<Ref<ITarget>> chosen;
+  for (const String& id : FTargetsToRun) chosen.push_back(targets->GetListByTargetID(id));
+  FProjectTask->SetupForRunTargets(chosen);
 }
 
 void TProjectRunner::StartOrContinue(TStepperCommand command) {
   CheckStepper();
   if (!CanProcessCommands()) return;
-  if (std::exchange(FHasNewTargets, false) || !FProjectTask->SetupDone()) {
-    FTargetsToRun.empty() ? FProjectTask->SetupForRun()
-                          : FProjectTask->SetupForRunTargets(FTargetsToRun);
-  }
+  const bool isStopped = FProjectTask->GetStepState()->GetIsStopped();
+  if (isStopped && (FHasNewTargets || !FProjectTask->SetupDone())) Setup();
   FTask->Send(command);
 }
 

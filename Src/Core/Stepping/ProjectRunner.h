@@ -20,8 +20,9 @@ class TProjectRunner {
   void Init(const Ref<TStepper>& stepper);
   /// Ends the run of the former one. None of both stand for no project.
   void SetProject(const Ref<IKWApplicationInstance>& application, const Ref<IKWProject>& project);
-  /// By their ids. Without any the target "Default" runs.
-  void SetTargetsToRun(const IKWApplicationInstance& application, const std::vector<String>& ids);
+  /// By their ids, for all runs of this application. Without any the target "Default" runs.
+  void SetTargetsToRun(const Ref<IKWApplicationInstance>& application,
+                       const std::vector<String>& ids);
 
   // What cannot be done now does nothing.
   /// Begins, or goes on.
@@ -63,12 +64,18 @@ class TProjectRunner {
   }
   virtual bool DebuggerOnReleaseProject(const String&, const String&) { return false; }
   virtual void DebuggerOnProjectReady(const Ref<IKWApplicationInstance>&) {}
+  /// For hosts with a task of their own.
+  virtual Ref<TProjectTask> CreateProjectRunnerTask(const Ref<IKWApplicationInstance>& application,
+                                                    const Ref<IKWProject>& project,
+                                                    const Ref<TStepper>& stepper);
 
  private:
   void CheckStepper() const;
   bool CanProcessCommands() const { return FTask && FProjectTask; }
   void StartTask();
   void StartOrContinue(TStepperCommand command);
+  void Setup();
+  void DeliverEnd();
   void Send(TStepperCommand command);
   void OnTaskMessage(const TTaskMessage& message);
   void HandleCommandProcessingCompleted();
@@ -76,7 +83,9 @@ class TProjectRunner {
   Ref<TStepper> FStepper;
   std::unique_ptr<TTask> FTask;
   Ref<TProjectTask> FProjectTask;
-  std::vector<Ref<ITarget>> FTargetsToRun;
+  Ref<IKWApplicationInstance> FApplication;
+  std::vector<String> FTargetsToRun;
+  TWeakReference<IKWApplicationInstance> FApplicationOfTargets;
   bool FHasNewTargets = false;
   TSummaryState FState;
   TTaskEventMonitor FMonitor;

@@ -1,5 +1,6 @@
 #include "Core/Stepping/ProjectTask.h"
 
+#include "Base/AtExit.h"
 #include "Base/Paths.h"
 #include "Core/Project/ProjectProxy.h"
 #include "Core/Stepping/Target.h"
@@ -16,10 +17,9 @@ TProjectTask::TProjectTask(const Ref<IKWApplicationInstance>& application,
     : TTargetDependencyRunner({.Application = application,
                                .Project = project,
                                .Stepper = stepper,
-                               .Target = project->GetActionLists()->GetStartActionList(),
                                .Variables = project->GetVariables()}),
       FProjectStepper(stepper),
-      FPlan{.Targets = {FCall.Target}} {}
+      FProject(project) {}
 
 void TProjectTask::Create() {
   TTargetDependencyRunner::Create();
@@ -32,7 +32,6 @@ void TProjectTask::Setup(const TPlan& plan) {
     const std::lock_guard lock(FPlanLock);
     FPlan = plan;
   }
-  FIsAutoBuild = false;
   FSetupDone = true;
   Updated();
 }
@@ -43,21 +42,22 @@ void TProjectTask::Updated() {
 }
 
 TProjectTask::TPlan TProjectTask::GetPlan() const {
-  const std::lock_guard lock(FPlanLock);
-  return FPlan;
+  TPlan plan;
+  {
+    const std::lock_guard lock(FPlanLock);
+    plan = FPlan;
+  }
+  if (plan.Targets.empty()) plan.Targets = {FProject->GetActionLists()->GetStartActionList()};
+  return plan;
 }
 
 /// A host can step only where there is something to step to.
 void TProjectTask::ShowFirstAction() {
   const TPlan plan = GetPlan();
   auto action = plan.FirstAction;
-  const auto target = plan.Targets.empty() ? nullptr : plan.Targets.front();
+  const auto target = plan.Targets.front();
   if (!action && target) action = target->GetRootAction()->GetFirstExcutableChildAction();
   FState->SetNextAction(action.Get());
-}
-
-void TProjectTask::SetupForRun() {
-  Setup({smRun, {FCall.Project->GetActionLists()->GetStartActionList()}});
 }
 
 void TProjectTask::SetupForRunTargets(const std::vector<Ref<ITarget>>& targets) {
@@ -93,7 +93,7 @@ void TProjectTask::SetParamValues(const Ref<ITargetParamValueList>& values) {
 void TProjectTask::Reset() {
   if (!FState->GetIsStopped()) return;
   FSetupDone = false;
-  FCall.Project->ResetBuildStatus();
+  FProject->ResetBuildStatus();
   const auto variables = FCall.Application->GetVariableNameSpace();
   for (const char16_t* name :
        {u"KWIGNOREDERRORS", u"KWERRORCOUNT", u"KWIGNOREDBUILDERRORS", u"KWBUILDERRORS"}) {
@@ -145,7 +145,7 @@ void TProjectTask::Run() {
   std::exception_ptr error;
   try {
     const TPlan plan = GetPlan();
-    plan.SelectedActions.empty() ? RunPlan(plan) : RunSelected(plan);
+    plan.SelectedActions.empty() ? RunTargets(plan) : RunSelected(plan);
   } catch (const std::exception&) {
     error = std::current_exception();
   }
@@ -153,7 +153,7 @@ void TProjectTask::Run() {
   if (error) std::rethrow_exception(error);
 }
 
-void TProjectTask::RunPlan(const TPlan& plan) {
+void TProjectTask::RunTargets(const TPlan& plan) {
   for (const auto& target : plan.Targets) {
     if (!target) throw Exception(u"A target that shall run is not in the project.");
   }
@@ -161,11 +161,11 @@ void TProjectTask::RunPlan(const TPlan& plan) {
     if (target == plan.Targets.front()) {
       FCall.Application->SetEntryActionListID(target->GetObjectID());
     }
-    // An empty target needs nothing of what it depends on.
-    if (!plan.FirstAction && !GetFirstAction(*target)) continue;
+    const bool dependsOnOthers = target->GetDependencies()->GetCount() > 0;
+    if (!plan.FirstAction && !GetFirstAction(*target) && !dependsOnOthers) continue;
     if (!std::exchange(FHasStarted, true)) SendStartMessage(plan.StartMode);
     RunWithDependencies(target, plan.FirstAction);
-    if (!FState->GetRunResult() || FState->GetBuildStopped()) return;
+    if (!FState->GetRunResult() || FState->GetHasEndedWell()) return;
   }
 }
 
@@ -177,12 +177,12 @@ static void InjectAll(IKWAction& copy, const Ref<IKWAction>& original) {
 }
 
 /// In a target that takes the place of theirs meanwhile.
-void TProjectTask::RunSelected(TPlan plan) {
+void TProjectTask::RunSelected(const TPlan& plan) {
   const bool withChildren = plan.StartMode == smRunSelectedActionAndChildren;
-  const auto project = FCall.Project;
-  const auto proxy = NewProjectProxy(project);
+  const auto proxy = NewProjectProxy(FProject);
   const auto original = plan.Targets.front();
   const auto target = New<TTarget>();
+  target->AddChildObject(Supports<ISerializable>(original->GetParameters()->Clone()));
   target->SetProject(proxy);
   target->SetObjectID(original->GetObjectID());
   target->SetTargetID(original->GetTargetID());
@@ -200,21 +200,14 @@ void TProjectTask::RunSelected(TPlan plan) {
   }
 
   FSetupDone = false;
-  project->GetActionLists()->PushTarget(target);
+  FProject->GetActionLists()->PushTarget(target);
   FCall.Project = proxy;
-  const auto restore = [&] {
-    project->GetActionLists()->PopTarget(*target);
-    FCall.Project = project;
-    for (const auto& action : plan.SelectedActions) action->LoadDynamicProperties();
-  };
-  plan.Targets = {target};
-  try {
-    RunPlan(plan);
-  } catch (...) {
-    restore();
-    throw;
-  }
-  restore();
+  const TAtExit restore([&] {
+    FProject->GetActionLists()->PopTarget(*target);
+    FCall.Project = FProject;
+  });
+  RunTargets({plan.StartMode, {target}});
+  for (const auto& action : plan.SelectedActions) action->LoadDynamicProperties();
 }
 
 void TProjectTask::SendStartMessage(TProjectStartMode startMode) {
@@ -231,10 +224,11 @@ void TProjectTask::SendStartMessage(TProjectStartMode startMode) {
 
 void TProjectTask::SendEndMessage(bool result) {
   Post([&] {
-    return TCoreBuildEndMessage{.ErrorActionID = result ? String() : FErrorActionID,
-                                .ErrorActionInstance = result ? 0 : FErrorActionInstance,
-                                .BuildResult = result,
-                                .BuildStopped = FState->GetBuildStopped()};
+    return TCoreBuildEndMessage{
+        .ErrorActionID = result ? String() : FErrorActionID,
+        .ErrorActionInstance = result ? 0 : FErrorActionInstance,
+        .BuildResult = result,
+        .BuildStopped = FState->GetBuildStopped() || FState->GetHasEndedWell()};
   });
   TProjectCompletedMessage message{{TProjectCompletedMessage::Id}, FCall.Project, result};
   ProjectRunnerMessageService()->SendProjectMessage(message);

@@ -15,7 +15,8 @@ class TProjectTask : public TTargetDependencyRunner {
 
   // What the next runs do. While one is at work these change nothing.
   bool SetupDone() const { return FSetupDone; }
-  void SetupForRun();
+  /// From the start target.
+  void SetupForRun() { Setup({}); }
   /// One after the other, as long as all goes well.
   void SetupForRunTargets(const std::vector<Ref<ITarget>>& targets);
   void SetupForRunFrom(const Ref<ITarget>& target, const Ref<IKWAction>& action);
@@ -48,7 +49,8 @@ class TProjectTask : public TTargetDependencyRunner {
  private:
   struct TPlan {
     TProjectStartMode StartMode = TProjectStartMode::smRun;
-    std::vector<Ref<ITarget>> Targets;
+    /// None for the one that the project begins with.
+    std::vector<Ref<ITarget>> Targets = {};
     /// None for that of the first target.
     Ref<IKWAction> FirstAction = {};
     TKWActionArray SelectedActions = {};
@@ -56,15 +58,17 @@ class TProjectTask : public TTargetDependencyRunner {
 
   void Setup(const TPlan& plan);
   TPlan GetPlan() const;
+  void RunTargets(const TPlan& plan);
   void ShowFirstAction();
   void Start();
   void HandleCompleted(std::exception_ptr error);
-  void RunPlan(const TPlan& plan);
-  void RunSelected(TPlan plan);
+  void RunSelected(const TPlan& plan);
   void SendStartMessage(TProjectStartMode startMode);
   void SendEndMessage(bool result);
 
   const Ref<TStepper> FProjectStepper;
+  /// That of the call has a stand-in while selected actions run.
+  const Ref<IKWProject> FProject;
   mutable std::mutex FPlanLock;  // of both
   TPlan FPlan;
   Ref<ITargetParamValueList> FParamValues;

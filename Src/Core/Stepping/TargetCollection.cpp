@@ -18,12 +18,22 @@ void TTargetCollection::BeforeDestruction() {
   TSerializableObject::BeforeDestruction();
 }
 
+std::vector<TTargetCollection::TEntry> TTargetCollection::GetEntries() const {
+  const std::lock_guard lock(FLock);
+  return FList;
+}
+
 void TTargetCollection::Clear() {
-  for (const TEntry& entry : std::exchange(FList, {})) entry.Target->Clear();
+  std::vector<TEntry> former;
+  {
+    const std::lock_guard lock(FLock);
+    former.swap(FList);
+  }
+  for (const TEntry& entry : former) entry.Target->Clear();
 }
 
 void TTargetCollection::GetChildren(const TSerializeChildProc& proc) {
-  for (const TEntry& entry : FList) proc(entry.Displaced ? entry.Displaced : entry.Target);
+  for (const TEntry& entry : GetEntries()) proc(entry.Displaced ? entry.Displaced : entry.Target);
 }
 
 void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
@@ -38,32 +48,35 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
   target->SetIsMain(true);
 }
 
+int TTargetCollection::GetCount() const {
+  const std::lock_guard lock(FLock);
+  return int(FList.size());
+}
+
 Ref<ITarget> TTargetCollection::GetListByIndex(int index) const {
+  const std::lock_guard lock(FLock);
   return FList[CheckIndex(index, FList.size())].Target;
 }
 
 std::vector<Ref<ITarget>> TTargetCollection::ToList() const {
   std::vector<Ref<ITarget>> targets;
-  for (const TEntry& entry : FList) targets.push_back(entry.Target);
+  for (const TEntry& entry : GetEntries()) targets.push_back(entry.Target);
   return targets;
 }
 
 Ref<ITarget> TTargetCollection::GetListByName(StringView name) const {
+  const std::lock_guard lock(FLock);
   const auto found = std::ranges::find_if(
       FList, [&](const TEntry& entry) { return SameText(entry.Target->GetListName(), name); });
   return found == FList.end() ? nullptr : found->Target;
 }
 
-int TTargetCollection::IndexOf(StringView targetID) const {
-  const auto found = std::ranges::find_if(
-      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, targetID); });
-  return found == FList.end() ? -1 : int(found - FList.begin());
-}
-
 Ref<ITarget> TTargetCollection::GetListByTargetID(StringView id) const {
-  const int index = IndexOf(id);
-  if (index < 0 || !SameText(FList[index].Target->GetTargetID(), id)) return nullptr;
-  return FList[index].Target;
+  const std::lock_guard lock(FLock);
+  const auto found = std::ranges::find_if(
+      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, id); });
+  return found != FList.end() && SameText(found->Target->GetTargetID(), id) ? found->Target
+                                                                            : nullptr;
 }
 
 Ref<ITarget> TTargetCollection::GetStartActionList() const { return GetListByName(StartName); }
@@ -76,20 +89,25 @@ Ref<ITarget> TTargetCollection::AddNewActionList(const String& name) {
   return target;
 }
 
-void TTargetCollection::Add(const Ref<ITarget>& target) { Insert(target, GetCount()); }
+void TTargetCollection::Add(const Ref<ITarget>& target) {
+  Insert(target, std::numeric_limits<int>::max());
+}
 
 void TTargetCollection::Insert(const Ref<ITarget>& target, int index) {
-  const int place = std::min(index, GetCount());
-  CheckIndex(place, FList.size() + 1);
   if (const auto project = FProject.Data()) target->SetProject(project);
+  const std::lock_guard lock(FLock);
+  const int place = std::min(index, int(FList.size()));
+  CheckIndex(place, FList.size() + 1);
   FList.insert(FList.begin() + place, {target->GetTargetID(), target, nullptr});
 }
 
 void TTargetCollection::RemoveActionList(const ITarget& target) {
+  const std::lock_guard lock(FLock);
   std::erase_if(FList, [&](const TEntry& entry) { return entry.Target.Get() == &target; });
 }
 
 void TTargetCollection::Swap(int index, int other) {
+  const std::lock_guard lock(FLock);
   std::swap(FList[CheckIndex(index, FList.size())], FList[CheckIndex(other, FList.size())]);
 }
 
@@ -100,24 +118,29 @@ void TTargetCollection::Reset() {
 
 void TTargetCollection::SetProject(const Ref<IKWProject>& project) {
   FProject = project ? TWeakReference(project) : TWeakReference<IKWProject>();
-  for (const TEntry& entry : FList) entry.Target->SetProject(project);
+  for (const TEntry& entry : GetEntries()) entry.Target->SetProject(project);
 }
 
 void TTargetCollection::FixUpIds() {
+  const std::lock_guard lock(FLock);
   for (TEntry& entry : FList) entry.TargetID = entry.Target->GetTargetID();
 }
 
 TTargetCollection::TEntry& TTargetCollection::EntryOf(const ITarget& target) {
-  return FList[CheckIndex(IndexOf(target.GetTargetID()), FList.size())];
+  const auto found = std::ranges::find_if(
+      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, target.GetTargetID()); });
+  return FList[CheckIndex(int(found - FList.begin()), FList.size())];
 }
 
 void TTargetCollection::PushTarget(const Ref<ITarget>& target) {
+  const std::lock_guard lock(FLock);
   TEntry& entry = EntryOf(*target);
   if (!entry.Displaced) entry.Displaced = entry.Target;
   entry.Target = target;
 }
 
 void TTargetCollection::PopTarget(const ITarget& target) {
+  const std::lock_guard lock(FLock);
   TEntry& entry = EntryOf(target);
   if (!entry.Displaced) throw Exception(u"Target [" + entry.TargetID + u"] was not pushed");
   entry.Target = std::exchange(entry.Displaced, nullptr);

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <mutex>
+
 #include "Core/Interfaces/Targets.h"
 #include "Core/Serialization/SerializableObject.h"
 
 namespace Lumra {
 
+/// The host reads it while a run lets targets stand in for others.
 class TTargetCollection : public TSerializableObject, public virtual ITargetCollection {
  public:
   static void Describe(TDescription<TTargetCollection, TSerializableObject>& info);
@@ -14,7 +17,7 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
 
-  int GetCount() const override { return int(FList.size()); }
+  int GetCount() const override;
   Ref<ITarget> GetListByIndex(int index) const override;
   std::vector<Ref<ITarget>> ToList() const override;
   Ref<ITarget> GetListByName(StringView name) const override;
@@ -43,10 +46,11 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
   };
 
   void Clear();
-  int IndexOf(StringView targetID) const;
-  /// EListError when no target has its id.
+  std::vector<TEntry> GetEntries() const;
+  /// Under the lock. EListError when no target has its id.
   TEntry& EntryOf(const ITarget& target);
 
+  mutable std::mutex FLock;
   std::vector<TEntry> FList;
   TWeakReference<IKWProject> FProject;
 };

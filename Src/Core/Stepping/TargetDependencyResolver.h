@@ -4,8 +4,8 @@
 
 namespace Lumra {
 
-struct EDependencyNotFound : Exception {
-  using Exception::Exception;
+struct EDependencyNotFound : ETargetCallException {
+  using ETargetCallException::ETargetCallException;
 };
 struct EDependencyCircularReference : Exception {
   using Exception::Exception;

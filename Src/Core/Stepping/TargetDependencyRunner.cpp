@@ -1,5 +1,6 @@
 #include "Core/Stepping/TargetDependencyRunner.h"
 
+#include "Base/AtExit.h"
 #include "Base/Format.h"
 #include "Core/Project/ProjectProxy.h"
 #include "Core/Stepping/TargetDependencyResolver.h"
@@ -14,7 +15,6 @@ void TTargetDependencyRunner::RunWithDependencies(const Ref<ITarget>& target,
                                                   const Ref<IKWAction>& firstAction) {
   FState->ResetBuildStatus();
   RunDependencies(*target);
-  // A dependency that has ended the build well does not keep its target from running.
   if (FState->GetRunResult()) StepTarget(target, FCall.ParamValues.Get(), firstAction);
 }
 
@@ -35,13 +35,13 @@ void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
   for (const auto& dependency : dependencies) {
     if (!dependency->GetEnabled()) continue;
     RunDependency(*dependency, targets->GetListByTargetID(dependency->GetTargetID()));
-    if (!FState->GetRunResult() || FState->GetBuildStopped()) return;
+    if (!FState->GetRunResult()) return;
   }
 }
 
 void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                                             const Ref<ITarget>& target) {
-  const auto chain = FCall.DependencyChain;
+  const TAtExit restore([this, chain = FCall.DependencyChain] { FCall.DependencyChain = chain; });
   if (dependency.GetResetDependencyChain()) FCall.DependencyChain = New<TTargetDependencyChain>();
   if (FCall.DependencyChain->MarkAsRun(target->GetTargetID())) {
     StepTarget(target, dependency.GetParams().Get(), nullptr);
@@ -50,22 +50,15 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                target->GetListName()),
         TStatusTag::Warning);
   }
-  FCall.DependencyChain = chain;
 }
 
 void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParamValueList* values,
                                          Ref<IKWAction> firstAction) {
-  struct TRunningMark {
-    TRunningMark(const Ref<ITargetsRunning>& list, const String& targetID)
-        : List(list), TargetID(targetID), WasRunning(list->MarkRunning(targetID)) {}
-    ~TRunningMark() { List->UnmarkRunning(TargetID); }
-    const Ref<ITargetsRunning> List;
-    const String TargetID;
-    const bool WasRunning;
-  };
-  const TRunningMark mark(FCall.RunningList, target->GetTargetID());
+  const bool wasRunning = FCall.RunningList->MarkRunning(target->GetTargetID());
+  const TAtExit unmark(
+      [this, id = target->GetTargetID()] { FCall.RunningList->UnmarkRunning(id); });
   // Two runs at the same time must not share what the actions know of themselves.
-  if (mark.WasRunning || FCall.IsAsync) {
+  if (wasRunning || FCall.IsAsync) {
     target =
         target->Clone(Supports<ISerializable>(NewProjectProxy(FCall.Project)), FCall.Variables);
     if (firstAction) {
@@ -83,8 +76,8 @@ void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParam
     throw ETargetParameterException(error.GetMessage());
   }
   RunTarget(target, firstAction);
-  const bool hasRun = FState->GetRunResult() && !FState->GetBuildStopped();
-  if (hasRun && values && !ReadParameters(*target, *values)) FState->SetRunResult(false);
+  if (FState->GetRunResult() && values && !ReadParameters(*target, *values))
+    FState->SetRunResult(false);
 }
 
 void TTargetDependencyRunner::FillParameters(const ITarget& target,
@@ -129,7 +122,8 @@ void TTargetDependencyRunner::SetParameter(ITargetParametersCollection& paramete
                                            ITargetParameter& parameter, StringView value) {
   const TTargetParamType type = parameter.GetParamType();
   String text(Trim(value));
-  if (text.empty() && type != TTargetParamType::paString) {
+  if (text.empty()) {
+    if (type == TTargetParamType::paString) return;  // it keeps its default
     text = type == TTargetParamType::paBoolean ? u"false" : u"0";
   }
   text =
@@ -174,7 +168,9 @@ bool TTargetDependencyRunner::ReadParameters(const ITarget& target,
 }
 
 void TTargetDependencyRunner::Log(const String& text, TStatusTag tag) {
-  if (FCall.Caller) SendMessage(*FCall.Caller, text, tag);
+  if (!FCall.Caller) return;
+  SendMessage(*FCall.Caller, text, tag);
+  if (tag == TStatusTag::Error) FState->SetErrors({}, text);  // the caller does not know of it
 }
 
 }  // namespace Lumra

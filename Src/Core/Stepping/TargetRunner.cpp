@@ -25,11 +25,12 @@ void TTargetRunner::ProcessCommands() {
   try {
     Run();
   } catch (const std::exception& error) {
-    // Wrong values fail the caller; anything else ends the build.
-    const bool goesOn = dynamic_cast<const ETargetParameterException*>(&error);
-    FState->SetBuildStopped(!goesOn, goesOn);
+    FState->SetBuildStopped(!dynamic_cast<const ETargetCallException*>(&error));
     FState->SetRunResult(false);
-    if (FState->GetErrorMsgs().empty()) FState->SetErrors({}, FromUtf8(error.what()));
+    const String message = FromUtf8(error.what());
+    if (FState->GetErrorMsgs().empty()) FState->SetErrors({}, message);
+    // Nobody above a branch hears of it.
+    if (FCall.IsAsync && !FCall.Caller) SendTargetMessage(message, TStatusTag::Error);
     throw;
   }
 }
@@ -75,7 +76,11 @@ struct TTargetRunner::TBranchLock {
 void TTargetRunner::RunActions() {
   constexpr int MaxCallDepth = 100;
   bool result = FCall.CallDepth <= MaxCallDepth;
-  if (!result) SendTargetMessage(u"Error: Call stack limit has been reached!", TStatusTag::Error);
+  if (!result) {
+    const String error = u"Error: Call stack limit has been reached!";
+    SendTargetMessage(error, TStatusTag::Error);
+    FState->SetErrors({}, error);
+  }
   while (result && FNextAction) {
     if (IsAtBreakPoint() || FState->GetIsPausing() || FCall.Stepper->HasStepEnded()) {
       Pause();
@@ -97,7 +102,7 @@ bool TTargetRunner::IsInterrupted() const {
 
 void TTargetRunner::HandleInteruptWithStop() {
   SetNextAction(nullptr);
-  FState->SetBuildStopped(true, false);
+  FState->SetBuildStopped(true);
   FState->SetRunResult(false);
 }
 
@@ -173,7 +178,7 @@ void TTargetRunner::InteruptWithSkipPauseInterval() {
 void TTargetRunner::UpdateRunState(const ISteppingTargetState& called) {
   // It may have ended before it could pause.
   if (called.GetIsPausing()) InteruptWithPause();
-  if (called.GetBuildStopped()) FState->SetBuildStopped(true, called.GetBuildStoppedResult());
+  if (called.GetBuildStopped()) FState->SetBuildStopped(true);
   if (!called.GetRunResult() && FState->GetErrorMsgs().empty()) {
     FState->SetErrors(called.GetErrorActionDesc(), called.GetErrorMsgs());
   }

@@ -60,7 +60,6 @@ class TTargetRunner : public TWeakReferencedObject,
   bool GetIsAsync() const override { return FCall.IsAsync; }
   bool GetEnableBreakPoints() const override { return FCall.EnableBreakPoints; }
   bool GetBuildStopped() const override { return FState->GetBuildStopped(); }
-  bool GetBuildStoppedResult() const override { return FState->GetBuildStoppedResult(); }
   bool GetExceptionOccurred() const override;
   bool ExecuteScript(IKWAction& action, StringView scriptName, Variant& result) override;
   void Synchronize(const std::function<void()>& method) override;
@@ -94,8 +93,6 @@ class TTargetRunner : public TWeakReferencedObject,
   /// What is found out on the way through one action.
   struct TStep {
     const Ref<IKWAction> Action;
-    /// The build was stopped before.
-    const bool WasStopped;
     const TKWActionType Type = Action->GetActionType();
     /// The action is not to run.
     bool Skip = false;
@@ -127,8 +124,9 @@ class TTargetRunner : public TWeakReferencedObject,
   // The way on.
   void EnterBlock(const Ref<IKWAction>& action);
   Ref<IKWAction> ChooseNextAction(TStep& step);
-  Ref<IKWAction> GetNextAction(const TStep& step);
+  std::optional<TStop> TakeStop(const TStep& step);
   Ref<IKWAction> LeaveBlock(TStep& step);
+  static TFailure GetFailure(IKWAction& action);
   Ref<IKWAction> HandleFailure(const TFailure& failure);
   Ref<IKWAction> ExitLoop(IKWAction& action);
   Ref<IKWAction> Leave(const TDeparture& departure);

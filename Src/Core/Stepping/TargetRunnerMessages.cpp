@@ -1,6 +1,7 @@
 #include "Base/ClassInfo.h"
 #include "Core/Classes/LockList.h"
 #include "Core/Stepping/TargetRunner.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -58,14 +59,23 @@ template <class T> T TTargetRunner::MessageOf(const IKWAction& action) const {
   return message;
 }
 
+// Whatever texts are made of, what leaves the run tells no password.
+static String Hide(const IKWAction& action, const String& text) {
+  return HidePasswords(text, action.GetVariableNameSpace());
+}
+
 static String ExpandLogTitle(IKWAction& action) {
   const String title = action.GetActionLogTitle();
   if (!action.GetExpandActionLogTitle()) return title;
   try {
-    return action.SafeExpandExpression(title, true);
+    return Hide(action, action.SafeExpandExpression(title, true));
   } catch (const Exception&) {
     return title;
   }
+}
+
+TFailure TTargetRunner::GetFailure(IKWAction& action) {
+  return {Hide(action, action.GetErrorActionDescription()), Hide(action, action.GetErrors())};
 }
 
 void TTargetRunner::SendTargetStartMessage() {
@@ -153,7 +163,7 @@ void TTargetRunner::SendMessage(const IKWAction& action, const String& text, TSt
   Post([&] {
     auto message = MessageOf<TCoreActionStatusMessage>(action);
     message.Status = tag;
-    message.MessageText = text;
+    message.MessageText = Hide(action, text);
     message.ActionIgnoreErrors = action.GetIgnoreFailure();
     return message;
   });
@@ -162,7 +172,7 @@ void TTargetRunner::SendMessage(const IKWAction& action, const String& text, TSt
 void TTargetRunner::SendProgress(const IKWAction& action, const String& status, int progress) {
   Post([&] {
     auto message = MessageOf<TCoreActionProgressMessage>(action);
-    message.MessageText = status;
+    message.MessageText = Hide(action, status);
     message.Progress = std::clamp(progress, 0, 100);
     return message;
   });
@@ -193,7 +203,7 @@ void TTargetRunner::SendMetricString(const IKWAction& action, const String& cate
                                      const String& name, const String& value, bool isSingleton) {
   SendMetric(action, category, name, isSingleton, [&](TCoreMetricsDataMessage& message) {
     message.MetricType = TCoreMetricType::mtString;
-    message.StringValue = value;
+    message.StringValue = Hide(action, value);
   });
 }
 
@@ -206,7 +216,7 @@ void TTargetRunner::SendStartMessageGroup(const IKWAction& action, const String&
   Post([&] {
     auto message = MessageOf<TCoreActionStartMessageGroupMessage>(action);
     message.MessageGroupType = type;
-    message.MessageGroupName = name;
+    message.MessageGroupName = Hide(action, name);
     message.Status = tag;
     return message;
   });
@@ -223,7 +233,7 @@ void TTargetRunner::SendEndMessageGroup(const IKWAction& action, TStatusTag tag)
   }
   Post([&] {
     auto message = MessageOf<TCoreActionEndMessageGroupMessage>(action);
-    message.GroupName = name;
+    message.GroupName = Hide(action, name);
     message.Status = tag;
     return message;
   });
@@ -239,6 +249,7 @@ void TTargetRunner::SendActionGroupEndMessage(const IKWAction& action, bool resu
 
 void TTargetRunner::SendActionPausingMessage(const IKWAction& action) {
   FState->SetCurrentActionCanSkipPause(true);
+  FState->SetCanTerminate(true);
   FCall.Stepper->TargetUpdated();
   Post([&] {
     TCoreActionPausingMessage message;
@@ -247,14 +258,15 @@ void TTargetRunner::SendActionPausingMessage(const IKWAction& action) {
   });
 }
 
-void TTargetRunner::SendActionContinuingMessage(const IKWAction&) {
+void TTargetRunner::SendActionContinuingMessage(const IKWAction& action) {
+  FState->SetCanTerminate(action.GetCanTerminate());
   Post([] { return TCoreActionContinuingMessage(); });
 }
 
 void TTargetRunner::SendSetLogTitleMessage(const String& title) {
   Post([&] {
     TCoreBuildSetLogTitleMessage message;
-    message.LogTitle = title;
+    message.LogTitle = HidePasswords(title, FCall.Project->GetVariables());
     return message;
   });
 }
@@ -262,7 +274,7 @@ void TTargetRunner::SendSetLogTitleMessage(const String& title) {
 void TTargetRunner::SendSetActionLogTitleMessage(const IKWAction& action, const String& title) {
   Post([&] {
     auto message = MessageOf<TCoreActionSetLogTitleMessage>(action);
-    message.LogTitle = title;
+    message.LogTitle = Hide(action, title);
     return message;
   });
 }

@@ -18,57 +18,41 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
     FBlocks.emplace_back(action);
   }
   if (FBlocks.empty()) return;
-  // The stop of the build waits in the block until the Finally has run.
-  if (type == atFinallyAction) FState->SetBuildStopped(false, true);
   if (type == atTryAction || type == atCatchAction || type == atFinallyAction) {
     FBlocks.back().StartBlock(*action);
   }
 }
 
+/// The stop that the action has asked for, or a target that it has called.
+std::optional<TStop> TTargetRunner::TakeStop(const TStep& step) {
+  if (step.Type == atStopAction && !step.Skip) return TStop{step.ExecutedOK};
+  if (!FState->GetBuildStopped()) return std::nullopt;
+  // It shows again when it has left all try blocks.
+  FState->SetBuildStopped(false);
+  return TStop{false};
+}
+
 /// None when the target ends. Where a try block takes over, the target goes on.
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
-  const bool isIncluded = step.Type == atIncludeProjectAction;
-  const bool hasTargets =
-      isIncluded || step.Type == atRunActionListAction || step.Type == atAsyncAction;
-  // A target that was called before may have ended the build well, which still shows.
-  const bool isNew = !step.WasStopped || !FState->GetBuildStoppedResult();
-  const bool canStop = step.Type == atStopAction || (hasTargets && isNew);
-  if (canStop && !step.Skip && FState->GetBuildStopped()) {
-    if (isIncluded && action.GetIgnoreFailure()) {
-      FState->SetBuildStopped(false, true);
-      step.Result = false;
-      return nullptr;
-    }
-    const bool result = FState->GetBuildStoppedResult();
-    if (const auto next = Leave(TStop{result})) {
-      step.Result = true;
-      return next;
-    }
-    // A target that has ended the build well does not end the one that called it.
-    if (!result || isIncluded || step.Type == atStopAction) return nullptr;
+  if (const auto stop = TakeStop(step)) {
+    // It ends the target that has included the project, and no other.
+    const bool isKept = step.Type == atIncludeProjectAction && action.GetIgnoreFailure();
+    const auto next = isKept ? nullptr : Leave(*stop);
+    step.Result = next || (stop->Result && !isKept);
+    return next;
   }
   if (!step.Result) {
     if (action.GetIsErrorFatal()) return nullptr;
-    const auto next = HandleFailure({action.GetErrorActionDescription(), action.GetErrors()});
+    const auto next = HandleFailure(GetFailure(action));
     step.Result = bool(next);
     return next;
   }
   if (step.Type == atEndAction) return LeaveBlock(step);
   if (step.Type == atExitActionListAction && !step.Skip) return Leave(TExit{});
   if (step.Type == atExitLoop && step.ExecutedOK) return ExitLoop(action);
-  const auto next = GetNextAction(step);
-  return next || FBlocks.empty() ? next : LeaveBlock(step);
-}
-
-Ref<IKWAction> TTargetRunner::GetNextAction(const TStep& step) {
-  IKWAction& action = *step.Action;
-  // The walk must not enter the children of a loop that has ended.
-  const bool hidesStatus = step.Skip && action.GetActionStatus() == bsCompleted;
-  if (hidesStatus) action.SetActionStatus(bsSkipped);
   const auto next = action.GetNextAction(this, action);
-  if (hidesStatus) action.SetActionStatus(bsCompleted);
-  return next;
+  return next || FBlocks.empty() ? next : LeaveBlock(step);
 }
 
 /// The innermost try block has ended, and what has waited in it goes on its way.
@@ -84,12 +68,12 @@ Ref<IKWAction> TTargetRunner::LeaveBlock(TStep& step) {
     return next;
   }
   if (const auto stop = std::get_if<TStop>(&departure)) {
-    FState->SetBuildStopped(true, stop->Result);
     const auto next = Leave(departure);
     step.Result = next || stop->Result;
     return next;
   }
-  return std::holds_alternative<TExit>(departure) ? Leave(departure) : GetNextAction(step);
+  return std::holds_alternative<TExit>(departure) ? Leave(departure)
+                                                  : step.Action->GetNextAction(this, *step.Action);
 }
 
 Ref<IKWAction> TTargetRunner::HandleFailure(const TFailure& failure) {
@@ -119,6 +103,9 @@ Ref<IKWAction> TTargetRunner::Leave(const TDeparture& departure) {
   while (!FBlocks.empty() && !isOutside(FBlocks.back())) {
     if (const auto next = FBlocks.back().Handle(departure)) return next;
     FBlocks.pop_back();
+  }
+  if (const auto stop = std::get_if<TStop>(&departure)) {
+    stop->Result ? FState->SetHasEndedWell(true) : FState->SetBuildStopped(true);
   }
   if (!exit) return nullptr;
   if (exit->Loop) exit->Loop->ResetChildrenAtRuntime(true);

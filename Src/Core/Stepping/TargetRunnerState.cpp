@@ -35,14 +35,9 @@ bool TTargetRunnerState::CanSkipPauseInterval() const {
   return IsIn({asStepping, asRunning}) && FNextAction.IsKnown && FCanSkipPause;
 }
 
-void TTargetRunnerState::SetBuildStopped(bool isStopped, bool result) {
-  FBuildStopped = isStopped;
-  FBuildStoppedResult = result;
-}
-
 void TTargetRunnerState::ResetBuildStatus() {
-  SetBuildStopped(false, true);
-  SetRunResult(true);
+  FBuildStopped = FHasEndedWell = false;
+  FRunResult = true;
 }
 
 String TTargetRunnerState::GetErrorActionDesc() const {

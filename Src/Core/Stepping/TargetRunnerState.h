@@ -27,10 +27,10 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   bool CanSkipPauseInterval() const override;
 
   bool GetBuildStopped() const override { return FBuildStopped; }
-  bool GetBuildStoppedResult() const override { return FBuildStoppedResult; }
-  void SetBuildStopped(bool isStopped, bool result);
-  /// That of a stop counts too.
-  bool GetRunResult() const override { return FRunResult && FBuildStoppedResult; }
+  void SetBuildStopped(bool isStopped) { FBuildStopped = isStopped; }
+  bool GetHasEndedWell() const override { return FHasEndedWell; }
+  void SetHasEndedWell(bool hasEndedWell) { FHasEndedWell = hasEndedWell; }
+  bool GetRunResult() const override { return FRunResult && !FBuildStopped; }
   void SetRunResult(bool result) { FRunResult = result; }
   /// Nothing has failed or stopped yet.
   void ResetBuildStatus();
@@ -56,7 +56,7 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   bool IsIn(TTargetStates states) const { return states.Contains(FRunState); }
 
   std::atomic<TTargetState> FRunState = TTargetState::asStopped;
-  std::atomic<bool> FBuildStopped = false, FBuildStoppedResult = true, FRunResult = true;
+  std::atomic<bool> FBuildStopped = false, FHasEndedWell = false, FRunResult = true;
   std::atomic<bool> FCanTerminate = false, FIsScriptRunning = false, FCanSkipPause = false;
   TActionFacts FNextAction, FCurrentAction;
   mutable std::mutex FErrorLock;

@@ -7,7 +7,7 @@ using enum TKWActionStatus;
 using enum TKWActionType;
 
 bool TTargetRunner::StepAction(Ref<IKWAction> action) {
-  TStep step{action, FState->GetBuildStopped()};
+  TStep step{action};
   FState->SetCurrentAction(action.Get());
   FCallStack.push_back(action);
   std::exception_ptr error;
@@ -77,7 +77,7 @@ bool TTargetRunner::RunInWindow(TStep& step) {
   // A stop that comes later finds the action at work.
   if (IsInterrupted()) return false;
   if (step.Skip || isComment) {
-    if (action.GetActionStatus() != bsCompleted) action.SetActionStatus(bsSkipped);
+    action.SetActionStatus(bsSkipped);
     step.Result = true;
     return true;
   }
@@ -107,14 +107,8 @@ void TTargetRunner::FinishExecution(TStep& step) {
   IKWAction& action = *step.Action;
   const bool ignoresFailure = action.GetIgnoreFailure();
   const auto group = Supports<IKWAsyncGroupAction>(step.Action);
-  if (step.Type == atStopAction || (group && group->GetBuildStopped())) {
-    FState->SetBuildStopped(true, step.ExecutedOK || (group && ignoresFailure));
-  }
-  // Once the build is stopped, its result is that of all actions that still run. But an End lets the
-  // stop go on its way.
-  const bool takesResult = FState->GetBuildStopped() && step.Type != atEndAction;
-  const bool result = takesResult ? FState->GetBuildStoppedResult() : step.ExecutedOK;
-  bool goesOn = result || ignoresFailure;
+  if (group && group->GetBuildStopped() && !ignoresFailure) FState->SetBuildStopped(true);
+  bool goesOn = (step.ExecutedOK && !FState->GetBuildStopped()) || ignoresFailure;
   if (!DoAfterScript(step, goesOn)) {
     step.ExecutedOK = false;
     goesOn = ignoresFailure;
@@ -143,7 +137,8 @@ void TTargetRunner::EndStep(const TStep& step) {
   const bool isSkipped = step.Skip || step.Type == atCommentAction;
   const bool result = step.ExecutedOK || action.GetIgnoreFailure();
   if (!result && !isSkipped) {
-    FState->SetErrors(action.GetErrorActionDescription(), action.GetErrors());
+    const auto [description, errors] = GetFailure(action);
+    FState->SetErrors(description, errors);
   }
   action.EndAction(result);
   SendActionEndMessage(action, result);

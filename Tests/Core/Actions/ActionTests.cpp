@@ -138,6 +138,12 @@ TEST_F(Action, RetriesAsOftenAsItMay) {
   runs = 0;
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(runs, 2);
+
+  // Who terminates an action does not want it again.
+  runs = 0;
+  Test->Work = [&](TTestAction& test) { return ++runs, test.TerminateAction(), false; };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(runs, 1);
 }
 
 TEST_F(Action, StopsWhereverItIs) {

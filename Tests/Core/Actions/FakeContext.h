@@ -57,7 +57,6 @@ class TFakeContext : public TWeakReferencedObject, public virtual IKWActionConte
   bool GetIsAsync() const override { return false; }
   bool GetEnableBreakPoints() const override { return false; }
   bool GetBuildStopped() const override { return false; }
-  bool GetBuildStoppedResult() const override { return false; }
   bool GetExceptionOccurred() const override { return false; }
 
   bool ExecuteScript(IKWAction& action, StringView name, Variant&) override {

@@ -56,6 +56,24 @@ TEST_F(TargetDependencyRunner, RunsEachOnceInAChainOfCalls) {
   EXPECT_EQ(RunMain().back(), u"E x");
 }
 
+TEST_F(TargetDependencyRunner, RunsWhatATargetWithoutActionsDependsOn) {
+  AddTargetThatDependsOn(u"B", {});
+  Default->Clear();
+  Default->GetDependencies()->Add(u"B", nullptr, true, false);
+  EXPECT_EQ(Run()[0], u"I Delay 1ms");
+  Add<TStopRun>(Project->GetActionLists()->GetListByName(u"B"), true);
+  AddTargetThatDependsOn(u"C", {});
+  Default->GetDependencies()->Add(u"C", nullptr, true, false);
+  EXPECT_EQ(Run()[2], u"I Delay 2ms");
+}
+
+TEST_F(TargetDependencyRunner, FailsTheCallerOfATargetThatDependsOnAMissingOne) {
+  AddTargetThatDependsOn(u"Main", {u"Gone"});
+  EXPECT_THAT(RunMain(), ElementsAre(u"E Error running Target : Target [Gone] not found in Target "
+                                     u"Collection provided"));
+  EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+}
+
 TEST_F(TargetDependencyRunner, RunsATargetThatDependsOnItself) {
   AddTargetThatDependsOn(u"Main", {u"Main"});
   EXPECT_THAT(RunMain(),
@@ -95,9 +113,11 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
   addParameter(u"IsOn", paBoolean);
   addParameter(u"Other", paInteger);
   addParameter(u"Text", paString);
+  addParameter(u"Kept", paString);
+  target->GetParameters()->GetParamByName(u"Kept")->SetDefaultValue(u"all");
   String seen;
   Add<TWork>(target, [&](TWork& work) {
-    seen = work.ExpandExpression(u"%Count% %IsOn% %Other% %Text%", true);
+    seen = work.ExpandExpression(u"%Count% %IsOn% %Other% %Kept% %Text%", true);
     work.SetVariable(u"Text", u"changed");
     return true;
   });
@@ -109,13 +129,14 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
   Call->GetTargetParamValueList()->AddParamValue(u"Count", u" 7 ");
   Call->GetTargetParamValueList()->AddParamValue(u"IsOn", u"");
   Call->GetTargetParamValueList()->AddParamValue(u"Text", u"hello%Name%@@-^-@@!");
+  Call->GetTargetParamValueList()->AddParamValue(u"Kept", u"");
   const auto text = Call->GetTargetParamValueList()->GetParameterValueItem(2);
   text->SetOutVariableName(u"Name");
   EXPECT_THAT(RunMain(),
               ElementsAre(u"I Parameter: [Count] = [7]", u"I Parameter: [IsOn] = [False]",
                           u"I Parameter: [Text] = [helloworld\r\n!]",
                           u"S Out variable [Name] was set to [changed]."));
-  EXPECT_EQ(seen, u"7 False 0 helloworld\r\n!");
+  EXPECT_EQ(seen, u"7 False 0 all helloworld\r\n!");
   EXPECT_EQ(variables->GetVariableValue(u"Name").AsText(), u"changed");
 
   text->SetOutVariableName(u"Secret");
@@ -125,6 +146,7 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
             u"E Unable to set out variable [Missing]. [Missing] does not exist in "
             u"[TargetParameters] namespace.");
   EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_TRUE(Call->GetErrors().starts_with(u"Unable to set out variable"));  // for a Catch
 
   Call->GetTargetParamValueList()->GetParameterValueItem(0)->SetValue(u"many");
   const auto log = RunMain();

@@ -113,6 +113,7 @@ TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
       {false, u"", bsError, false, 1, 0},
       {false, u"ActionResult = true;", bsCompleted, true, 0, 0},
       {false, u"Continue = true;", bsErrorIgnored, true, 1, 1},
+      {true, u"Continue = 'perhaps'", bsError, false, 1, 0},
       {true, u"missing()", bsError, false, 1, 0},
   };
   for (const auto& each : cases) {

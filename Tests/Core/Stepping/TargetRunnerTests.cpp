@@ -190,14 +190,18 @@ TEST_F(TargetRunner, LetsAStoppedTargetEndOnlyItselfWhenItEndedWell) {
                                u"I Running Target : Called", u"I goes on"));
   EXPECT_TRUE(GetBuildResult());
 
-  // What follows has the result of the stop, and may stop the build itself.
-  Add<TRaise>(Default, u"x");
-  Say(Default, u"goes on too");
-  EXPECT_EQ(Run().back(), u"I goes on too");
-  EXPECT_TRUE(GetBuildResult());
-  Add<TStopRun>(Default, false);
+  EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+
+  // What fails later fails all the same, also after a branch that has ended so.
+  Default->Clear();
+  Add<TStopRun>(Add<TAsyncGroup>(Default), true);
+  Add<TRunTarget>(Default, u"Called");
+  Add<TRaise>(Add<TTry>(Default), u"x");
+  Say(Add<TCatch>(Default), u"caught");
+  Add<TEnd>(Default);
+  Add<TRaise>(Default, u"y");
   Say(Default, u"never");
-  EXPECT_EQ(Run().back(), u"I goes on too");
+  EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called", u"E x", u"I caught", u"E y"));
   EXPECT_FALSE(GetBuildResult());
   Default->Clear();
   Add<TRunTarget>(Default, u"Called");
@@ -230,19 +234,24 @@ TEST_F(TargetRunner, CatchesNoStopAndCleansUpAfterIt) {
   }
 }
 
-TEST_F(TargetRunner, EndsTheTargetWithAnIncludedProjectThatWasStopped) {
+TEST_F(TargetRunner, StopsWithAnIncludedProjectThatWasStoppedInFailure) {
   class TIncludeProject : public TRunTarget {
    public:
     using TRunTarget::TRunTarget;
     TKWActionType GetActionType() const override { return TKWActionType::atIncludeProjectAction; }
   };
-  Add<TStopRun>(AddTarget(u"Called"), true);
+  const auto called = AddTarget(u"Called");
+  Add<TStopRun>(called, true);
   const auto include = Add<TIncludeProject>(Default, u"Called");
-  Say(Default, u"never");
+  Say(Default, u"goes on");
+  EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called", u"I goes on"));
+  EXPECT_TRUE(GetBuildResult());
+  called->Clear();
+  Add<TStopRun>(called, false);
   for (const bool ignoresFailure : {false, true}) {
     include->SetIgnoreFailure(ignoresFailure);
     EXPECT_THAT(Run(), ElementsAre(u"I Running Target : Called"));
-    EXPECT_EQ(GetBuildResult(), !ignoresFailure);
+    EXPECT_FALSE(GetBuildResult());
     EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped, !ignoresFailure);
   }
 }

@@ -142,7 +142,7 @@ bool TRunActionListAction::Execute() {
   LogInfo(u"Running Target : " + target->GetListName());
   try {
     context->GetStepper()->ProcessCommands(runner);
-  } catch (const ETargetParameterException& error) {
+  } catch (const ETargetCallException& error) {
     throw EFailAction(u"Error running Target : " + error.GetMessage());
   }
   const auto state = runner->GetStepState();

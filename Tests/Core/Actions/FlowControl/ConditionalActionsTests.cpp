@@ -93,7 +93,7 @@ TEST_F(IfThen, KnowsDatesAndKeepsSecrets) {
   EXPECT_TRUE(Compare(u"%D1%", coGreaterThan, u"$(D2)")
                   .ends_with(u"  [datetime comparison evaluates true]"));
   EXPECT_EQ(Compare(u"%PWD%", coEqual, u"s3cret"),
-            u"***** = s3cret  [string comparison evaluates true]");
+            u"***** = *****  [string comparison evaluates true]");
 }
 
 TEST_F(IfThen, CombinesItsTerms) {
