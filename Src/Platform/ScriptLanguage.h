@@ -18,6 +18,14 @@ struct EScriptError : Exception {
   const int Line, Column;  // 0 when not known
 };
 
+/// An error of an object that scripts use, with the number by which VBScript knows it: 53 for a file
+/// that is missing.
+struct ENumberedError : Exception {
+  ENumberedError(int number, const String& message) : Exception(message), Number(number) {}
+
+  const int Number;
+};
+
 /// Runs scripts of one language. Everything but Interrupt belongs to one thread at a time. What
 /// goes wrong in a script comes out as EScriptError.
 class IScriptLanguage {

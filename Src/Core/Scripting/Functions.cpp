@@ -141,6 +141,10 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   /// No object here is used under the rights of another.
   void SetImpersonationLevel(const Ref<IInterface>&) {}
 
+  Ref<IInterface> CreateObject(const String& name) {
+    return CoreScriptingService()->CreateObject(name);
+  }
+
   bool HasFile(const String& fileName) { return FileExists(fileName); }
   Ref<TStringList> FileToStringsObject(const String& fileName) {
     if (!FileExists(fileName)) throw EFileNotFoundException(u"File [" + fileName + u"] not found");
@@ -246,6 +250,10 @@ void TGlobalScriptFunctionsWrapper::Describe(
   info.Method(u"Sleep", &T::Sleep, u"milliseconds");
   info.Method(u"GetErrorMessage", &T::GetErrorMessage, u"ErrorCode");
   info.Method(u"NewGUIDString", &T::NewGUIDString);
+  // The second is for JavaScript: new ActiveXObject("…").
+  for (const char16_t* name : {u"CreateObject", u"ActiveXObject"}) {
+    info.Method(name, &T::CreateObject, u"ClassName");
+  }
   info.Method(u"FileExists", &T::HasFile, u"FileName");
   info.Method(u"FileToStringsObject", &T::FileToStringsObject, u"fileName");
   info.Method(u"CreateFileReader", &T::CreateFileReader);

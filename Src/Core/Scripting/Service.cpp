@@ -2,6 +2,7 @@
 
 #include "Base/StringList.h"
 #include "Core/Scripting/DispatchBase.h"
+#include "Platform/ScriptLanguage.h"
 
 namespace Lumra {
 
@@ -86,6 +87,16 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
     if (!FClasses->Has(info.Name))
       FClasses->Set(info.Name, Ref<IDispatch>(New<TScriptClass>(info)));
   }
+  void RegisterObjectMaker(const String& name, const TObjectMaker& make) override {
+    FMakers.try_emplace(name, make);
+  }
+
+  Ref<IInterface> CreateObject(const String& name) const override {
+    const auto found = FMakers.find(name);
+    if (found != FMakers.end()) return found->second();
+    constexpr int CannotCreate = 429;
+    throw ENumberedError(CannotCreate, u"ActiveX component can't create object: '" + name + u"'");
+  }
 
   const std::vector<TScriptItem>& GetItems() const override { return FItems; }
   void Clear() override { FItems.clear(); }
@@ -97,6 +108,7 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
   }
 
   const Ref<TNamedValues> FConstants = New<TNamedValues>(), FClasses = New<TNamedValues>();
+  TNameMap<TObjectMaker> FMakers;
   std::vector<TScriptItem> FItems = {{u"@constants", FConstants, true},
                                      {u"KWConstants", FConstants, false},
                                      {u"@classes", FClasses, true}};

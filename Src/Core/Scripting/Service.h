@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "Base/ClassInfo.h"
 
 namespace Lumra {
@@ -9,6 +11,8 @@ struct TScriptItem {
   Ref<IDispatch> Object;
   bool IsGlobal;  // its members are names of their own
 };
+
+using TObjectMaker = std::function<Ref<IInterface>()>;
 
 /// What every script sees besides the objects of its action. All of it is registered at start-up,
 /// before the first script runs.
@@ -25,6 +29,12 @@ class ICoreScriptingService : public virtual IInterface {
   virtual void RegisterGlobalObject(const String& name, const Ref<IDispatch>& object) = 0;
   /// Scripts can make objects of the class: "new TStringList()".
   virtual void RegisterClass(const TClassInfo& info) = 0;
+  /// Scripts can make objects by the name: CreateObject("Scripting.Dictionary"), or in JavaScript
+  /// new ActiveXObject("Scripting.Dictionary"). Hosts and packages add what their scripts need.
+  virtual void RegisterObjectMaker(const String& name, const TObjectMaker& make) = 0;
+
+  /// By a name that has a maker, in any case. ENumberedError for any other.
+  virtual Ref<IInterface> CreateObject(const String& name) const = 0;
 
   /// In the order in which names are looked for.
   virtual const std::vector<TScriptItem>& GetItems() const = 0;

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Core/Scripting/Functions.h"
 #include "Core/Scripting/Service.h"
 #include "Platform/ScriptLanguage.h"
+#include "Tests/Errors.h"
 
 namespace Lumra {
 namespace {
@@ -57,6 +59,21 @@ TEST(ScriptingService, GivesAllScriptsTheSameNames) {
 
   service->RegisterSetConstants(TypeInfo<TFlavour>());
   EXPECT_EQ(language->Eval(u"flSweet | flSour | flSalty").AsInteger(), 7);
+}
+
+TEST(ScriptingService, MakesObjectsByName) {
+  const auto service = CoreScriptingService();
+  service->RegisterObjectMaker(u"Acme.Functions", [] { return New<TFunctions>(); });
+  service->RegisterObjectMaker(u"acme.functions", [] { return nullptr; });  // the first counts
+  RegisterScriptFunctions();
+  const auto language = CreateScriptLanguage(u"JavaScript");
+  for (const auto& [name, object, isGlobal] : service->GetItems()) {
+    language->AddNamedItem(name, object, isGlobal);
+  }
+  EXPECT_EQ(language->Eval(u"new ActiveXObject('ACME.Functions').ExtractName('a/b')").AsText(),
+            u"b");
+  EXPECT_EQ(MessageOf([&] { language->Eval(u"CreateObject('Acme.Nothing')"); }),
+            u"EScriptError: ActiveX component can't create object: 'Acme.Nothing'");
 }
 
 }  // namespace
