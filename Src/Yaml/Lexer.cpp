@@ -101,6 +101,19 @@ void TYAMLLexer::TakeColon() {
   if (FFlowDepth == 0) FOwnerIndent = FToken.Indent;
 }
 
+// One that no key has taken: it stands below a key of its own line, or a tag or an anchor has no
+// key but an empty one.
+void TYAMLLexer::ReadColon() {
+  const bool hasProperty = FToken.Indent < FToken.Column - 1;
+  if (FFlowDepth > 0 || FInValueContext || !hasProperty) {
+    ReadSymbol(Colon);
+    FInValueContext = FFlowDepth > 0;
+    return;
+  }
+  FToken.Kind = QuotedString;
+  TakeColon();
+}
+
 void TYAMLLexer::ReadYAMLToken() {
   const char16_t c = *FAt;
   if (FAt == FLineStart) {
@@ -139,7 +152,7 @@ void TYAMLLexer::ReadYAMLToken() {
       if (isBlock) return ReadBlockScalar();
       break;
     case u':':
-      if (IsSeparated(FAt + 1)) return ReadSymbol(Colon);
+      if (IsSeparated(FAt + 1)) return ReadColon();
       break;
     case u'?':
       if (IsSeparated(FAt + 1)) return ReadSymbol(SetItem);

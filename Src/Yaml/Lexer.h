@@ -74,6 +74,7 @@ class TYAMLLexer {
   void ReadName(TYAMLTokenKind kind);
   void ReadTag();
   void TakeColon();
+  void ReadColon();
 
   void ReadUnquotedString();
   const char16_t* FindEndOfPlain(const char16_t* at, bool canBeKey) const;

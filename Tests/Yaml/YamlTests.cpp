@@ -1,8 +1,7 @@
-#include "Yaml/Yaml.h"
-
 #include <gtest/gtest.h>
 
 #include "Tests/Errors.h"
+#include "Yaml/Yaml.h"
 
 namespace Lumra {
 namespace {
@@ -35,7 +34,8 @@ TEST(Yaml, KeepsNestedListsAndNulls) {
 
 TEST(Yaml, QuotesWhatWouldBeReadAsSomethingElse) {
   const auto document = TYAML::CreateMapping();
-  const StringView texts[] = {u"yes", u"123", u"a: b", u" x", u"it's", u"", u"x<y", u"a\nb", u"TRUE"};
+  const StringView texts[] = {u"yes", u"123", u"a: b", u" x",  u"it's",
+                              u"",    u"x<y", u"a\nb", u"TRUE"};
   char16_t key = u'a';
   for (const StringView text : texts) {
     document->AsMapping()->SetObjectString({&key, 1}, text);
@@ -48,7 +48,8 @@ TEST(Yaml, QuotesWhatWouldBeReadAsSomethingElse) {
 
 TEST(Yaml, FindsValuesByPath) {
   const auto document = TYAML::LoadFromString(
-      u"{\"items\":[{\"n\":\"a\",\"price\":5},{\"n\":\"b\",\"price\":20},{\"n\":\"c\",\"price\":7.5}]}");
+      u"{\"items\":[{\"n\":\"a\",\"price\":5},{\"n\":\"b\",\"price\":20},{\"n\":\"c\",\"price\":7."
+      u"5}]}");
   const auto find = [&](StringView path) { return ToCompactJSON(document->Query(path)); };
   EXPECT_EQ(find(u"$.items[?(@.price < 10)].n"), u"[\"a\",\"c\"]");
   EXPECT_EQ(find(u"$.items[-2:].n"), u"[\"b\",\"c\"]");
