@@ -44,7 +44,6 @@ uint32_t TKWAction::GetRetryPauseInterval() const { return FRetryPauseInterval; 
 void TKWAction::SetRtryPauseInterval(uint32_t interval) { FRetryPauseInterval = interval; }
 uint32_t TKWAction::GetMaxRetryAttempts() const { return FMaxRetryAttempts; }
 void TKWAction::SetMaxRetryAttempts(uint32_t attempts) { FMaxRetryAttempts = attempts; }
-int TKWAction::GetScriptCount() const { return int(FScripts.size()); }
 TKWActionStatus TKWAction::GetActionStatus() const { return FActionStatus; }
 int TKWAction::GetRunCount() const { return FRunCount; }
 uint32_t TKWAction::GetRetryCount() const { return FRetryCount; }
@@ -52,8 +51,6 @@ void TKWAction::SetRetryCount(uint32_t count) { FRetryCount = count; }
 bool TKWAction::IsStopSignalled() const { return FStopSignalled; }
 bool TKWAction::GetIsPausingAfterRun() const { return FIsPausing; }
 bool TKWAction::CanSkipPause() const { return FIsPausing; }
-void TKWAction::SuspendMonitoring() { ++FMonitoringSuspended; }
-void TKWAction::ResumeMonitoring() { --FMonitoringSuspended; }
 void TKWAction::ResetLocalVariables() { ResetLocalVariablesEx(true); }
 void TKWAction::Updated() {}
 

@@ -170,6 +170,8 @@ class IKWAction : public virtual ISerializable,
   virtual int GetScriptCount() const = 0;
   virtual Ref<IKWActionScript> GetScript(int index) const = 0;
   virtual Ref<IKWActionScript> GetScriptByName(StringView name) const = 0;
+  /// None for one without text, since that does not run.
+  virtual Ref<IKWActionScript> FindScriptWithText(StringView name) const = 0;
   virtual Ref<IKWActionScript> GetCondition() const = 0;
   virtual void SetDefaultScriptLang(const String& language) = 0;
   virtual bool ActionHasCondition() const = 0;

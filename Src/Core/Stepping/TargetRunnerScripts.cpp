@@ -52,8 +52,8 @@ class TTargetRunner::TEngine {
 /// False when it cannot be told. Then the target ends.
 bool TTargetRunner::CheckCondition(TStep& step) {
   IKWAction& action = *step.Action;
-  const auto condition = action.GetCondition();
-  if (!HasText(condition)) return true;
+  const auto condition = action.FindScriptWithText(u"Condition");
+  if (!condition) return true;
   const String language = condition->GetScriptLanguage();
   const bool isLogged = !action.GetSuppressStatusMessages();
   if (isLogged) {
@@ -86,8 +86,8 @@ bool TTargetRunner::CheckCondition(TStep& step) {
 /// False when the script has failed.
 bool TTargetRunner::DoBeforeScript(TStep& step) {
   IKWAction& action = *step.Action;
-  const auto script = action.GetScriptByName(u"BeforeAction");
-  if (!HasText(script)) return true;
+  const auto script = action.FindScriptWithText(u"BeforeAction");
+  if (!script) return true;
   const auto skip = ParameterOf(*script, u"SkipAction");
   skip->SetValue(step.Skip);
   if (RunEventScript(step.Action, *script)) {
@@ -104,8 +104,8 @@ bool TTargetRunner::DoBeforeScript(TStep& step) {
 /// when it has failed.
 bool TTargetRunner::DoAfterScript(TStep& step, bool& goesOn) {
   IKWAction& action = *step.Action;
-  const auto script = action.GetScriptByName(u"AfterAction");
-  if (!HasText(script)) return true;
+  const auto script = action.FindScriptWithText(u"AfterAction");
+  if (!script) return true;
   const auto actionResult = ParameterOf(*script, u"ActionResult");
   const auto continues = ParameterOf(*script, u"Continue");
   actionResult->SetValue(step.ExecutedOK);

@@ -144,6 +144,10 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
     const auto found = Scripts.find(name);
     return found == Scripts.end() ? nullptr : found->second;
   }
+  Ref<IKWActionScript> FindScriptWithText(StringView name) const override {
+    const auto script = GetScriptByName(name);
+    return HasText(script) ? script : nullptr;
+  }
   Ref<IVariableNameSpace> GetVariableNameSpace() const override { return Variables; }
   Ref<IPropertySetService> GetPropertySetService() const override { return PropertySets; }
   Ref<IFileSetService> GetFileSetService() const override { return FileSets; }

@@ -17,6 +17,8 @@ class TGroupAction : public TKWAction,
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void UpdateNamespaceParent() override;
+  /// Those below see only its own variables, and so no change.
+  void ParentChanged() override { UpdateNamespaceParent(); }
 
   Ref<IVariableNameSpace> GetVariableNameSpace() const override { return FVariables; }
   bool ActionHasVariables() const override { return FVariables->GetCount() > 0; }
@@ -28,7 +30,6 @@ class TGroupAction : public TKWAction,
 
  protected:
   bool Execute() override { return true; }
-  void HandleParentChanged() override { UpdateNamespaceParent(); }
   void ResetLocalVariablesEx(bool raiseExceptions) override;
 
  private:

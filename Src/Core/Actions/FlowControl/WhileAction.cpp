@@ -14,16 +14,19 @@ void TWhileAction::Describe(TDescription<TWhileAction, TKWAction>& info) {
 }
 
 String TWhileAction::GetFormattedDescription() const {
-  const String script = GetCondition()->GetScript();
-  const StringView condition = Trim(script);
+  const auto script = FindScriptWithText(u"Condition");
+  const String text = script ? script->GetScript() : String();
+  const StringView condition = Trim(text);
   if (condition.empty()) return InternalGetActionName() + u" []";
   return InternalGetActionName() + u" [ " +
          String(condition.substr(0, condition.find_first_of(LineBreak))) + u" ]";
 }
 
 String TWhileAction::GetStatusText() const {
-  return GetActionStatus() == bsCompleted ? NumberToText(FIterations.load()) + u" Iterations"
-                                          : TKWAction::GetStatusText();
+  // Its condition, which ends the loop, leaves it out the last time.
+  const auto status = GetActionStatus();
+  const bool hasEnded = status == bsCompleted || (status == bsSkipped && FIterations > 0);
+  return hasEnded ? NumberToText(FIterations.load()) + u" Iterations" : TKWAction::GetStatusText();
 }
 
 void TWhileAction::ResetBuildStatus() {
@@ -41,14 +44,6 @@ void TWhileAction::GetNextActionSource(TKWNextActionSourceState state, TKWNextAc
   const bool goesOn =
       state == TKWNextActionSourceState::nsAfterChildren && !std::exchange(FExitLoop, false);
   if (goesOn) next = TKWNextAction::naSelf;
-}
-
-Ref<IKWAction> TWhileAction::GetNextAction(const Ref<IKWActionContext>& context,
-                                           IKWAction& action) {
-  const auto next = TKWAction::GetNextAction(context, action);
-  // Its condition has ended the loop, not prevented it.
-  if (GetActionStatus() == bsSkipped && FIterations > 0) SetActionStatus(bsCompleted);
-  return next;
 }
 
 }  // namespace Lumra

@@ -14,8 +14,6 @@ class TWhileAction : public TKWAction, public virtual IKWIteratorAction {
   bool IsLoopAction() const override { return true; }
   String GetStatusText() const override;
   void ResetBuildStatus() override;
-  using TKWAction::GetNextAction;
-  Ref<IKWAction> GetNextAction(const Ref<IKWActionContext>& context, IKWAction& action) override;
 
  protected:
   bool Execute() override;

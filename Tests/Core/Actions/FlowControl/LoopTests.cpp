@@ -68,12 +68,40 @@ TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
   EXPECT_TRUE(Runner->GetRunResult());
 }
 
-TEST_F(Loops, InnerLoopBeginsAfresh) {
-  const StringView inner =
-      u"action.forloop; begin; fromvalue = 7; tovalue = 8; action.loop.exit; begin; enabled = "
-      u"false; end; end; ";
-  EXPECT_THAT(ValuesOf(u"fromvalue = 1; tovalue = 2; ", inner),
-              ElementsAre(u"1", u"7", u"8", u"2", u"7", u"8"));
+TEST_F(Loops, InnerLoopBeginsAfreshHoweverItWasLeft) {
+  const struct {
+    const char* Name;
+    String Script, Text;
+  } cases[] = {
+      {"at its end", u"Condition", u""},
+      {"by a failure", u"AfterAction", u"ActionResult = !(J == 8 && I == 1)"},
+      {"by a condition", u"Condition", u"J != 8 || I != 1"},
+      {"by a skip", u"BeforeAction", u"SkipAction = J == 8 && I == 1"},
+  };
+  Defined.push_back({u"J", TVariableType::btInteger, u"7"});
+  for (const auto& [name, script, text] : cases) {
+    SCOPED_TRACE(name);
+    Load(
+        u"action.forloop; begin; kwvariable = I; fromvalue = 1; tovalue = 2; action.forloop; "
+        u"begin; kwvariable = J; fromvalue = 7; tovalue = 9; ignorefailure = true; end; end");
+    At(u"0.0")->GetScriptByName(script)->SetScript(text);
+    const auto values = ValuesIn(Run());
+    const auto second = std::ranges::find(values, u"2");
+    ASSERT_NE(second, values.end());
+    EXPECT_EQ(*(second + 1), u"7");
+  }
+}
+
+TEST_F(Loops, ASecondAttemptLeavesNoValueOut) {
+  Load(
+      u"action.forloop; begin; fromvalue = 1; tovalue = 3; maxretryattempts = 1; "
+      u"retrypauseinterval = 1; end");
+  At(u"0")
+      ->GetScriptByName(u"OnStatusMessage")
+      ->SetScript(
+          u"if (StatusMessage.MessageText == 'Looping with  set to 2' && LOG == '') "
+          u"{ LOG = 'x'; throw 'no' }");
+  EXPECT_THAT(ValuesIn(Run()), ElementsAre(u"1", u"2", u"3"));
 }
 
 TEST_F(Loops, ScriptsFollowTheIteration) {
@@ -112,6 +140,7 @@ TEST_F(Loops, WhileRepeatsAsItsConditionSays) {
   At(u"0.0")->GetScriptByName(u"BeforeAction")->SetScript(u"I = I + 1");
   EXPECT_EQ(Run().back(), u"I Switch value: 3");
   EXPECT_EQ(At(u"0")->GetStatusText(), u"3 Iterations");
+  EXPECT_EQ(At(u"0")->GetActionStatus(), TKWActionStatus::bsSkipped);  // by its last condition
   EXPECT_EQ(At(u"0")->GetDescription(), u"While Loop [ I < 3 ]");
   At(u"0")->GetCondition()->SetScript(u"false");
   Runner->GetProjectTask()->Reset();
