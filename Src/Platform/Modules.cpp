@@ -8,10 +8,15 @@
 
 namespace Lumra {
 
-void* FindInModule(const char* library, const char* function) {
+String PathBesideLibraries(StringView name) {
   Dl_info self;
-  dladdr(reinterpret_cast<void*>(&FindInModule), &self);
-  const auto path = std::filesystem::path(self.dli_fname).replace_filename(library);
+  dladdr(reinterpret_cast<void*>(&PathBesideLibraries), &self);
+  return FromUtf8(
+      std::filesystem::absolute(self.dli_fname).replace_filename(ToUtf8(name)).native());
+}
+
+void* FindInModule(const char* library, const char* function) {
+  const std::string path = ToUtf8(PathBesideLibraries(FromUtf8(library)));
   void* const handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
   void* const found = handle ? dlsym(handle, function) : nullptr;
   if (!found) throw Exception(u"A part of the program cannot be loaded: " + FromUtf8(dlerror()));

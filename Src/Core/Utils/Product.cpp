@@ -2,6 +2,7 @@
 
 #include "Base/Streams.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Modules.h"
 
 namespace Lumra {
 
@@ -24,6 +25,10 @@ String GetDefaultProjectDir() {
   } catch (const Exception&) {
     return {};
   }
+}
+
+String GetProductDataFile(StringView name) {
+  return JoinPath(PathBesideLibraries(u"LumraData"), name);
 }
 
 bool IsKestrelworksINIWritable() {

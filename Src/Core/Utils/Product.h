@@ -15,6 +15,9 @@ String GetUserPersistentVarFile();
 /// Ends with a delimiter, and is made if need be. Empty when that fails.
 String GetDefaultProjectDir();
 
+/// A file that comes with the product, by its name in the folder Data of the sources.
+String GetProductDataFile(StringView name);
+
 /// Whether the settings of all users can be changed; found out once.
 bool IsKestrelworksINIWritable();
 

@@ -14,5 +14,9 @@ TEST_F(Product, HasAFolderForProjects) {
   EXPECT_EQ(GetDefaultProjectDir(), u"");
 }
 
+TEST_F(Product, BringsItsDataFiles) {
+  EXPECT_TRUE(FileExists(GetProductDataFile(u"Stylesheets/ConvertLogToHTML.xsl")));
+}
+
 }  // namespace
 }  // namespace Lumra
