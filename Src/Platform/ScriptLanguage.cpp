@@ -4,12 +4,21 @@
 
 namespace Lumra {
 
+void RaiseInterrupted() { throw EScriptError({}, u"Script execution interrupted.", 0, 0); }
+
 std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name) {
-  if (!SameText(name, u"JavaScript")) {
+  using TCreate = IScriptLanguage* (*)();
+  constexpr const char* Function = "CreateScriptLanguage";
+  TCreate create;
+  if (SameText(name, u"JavaScript")) {
+    static const auto javaScript = TCreate(FindInModule("libLumraJavaScript.so", Function));
+    create = javaScript;
+  } else if (SameText(name, u"VBScript")) {
+    static const auto vbScript = TCreate(FindInModule("libLumraVBScript.so", Function));
+    create = vbScript;
+  } else {
     throw Exception(u"There is no script language " + String(name));
   }
-  static const auto create = reinterpret_cast<IScriptLanguage* (*)()>(
-      FindInModule("libLumraJavaScript.so", "CreateScriptLanguage"));
   return std::unique_ptr<IScriptLanguage>(create());
 }
 

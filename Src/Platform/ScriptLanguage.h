@@ -18,6 +18,9 @@ struct EScriptError : Exception {
   const int Line, Column;  // 0 when not known
 };
 
+/// Ends a script that was told to.
+[[noreturn]] void RaiseInterrupted();
+
 /// An error of an object that scripts use, with the number by which VBScript knows it: 53 for a file
 /// that is missing.
 struct ENumberedError : Exception {

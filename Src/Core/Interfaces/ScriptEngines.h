@@ -17,6 +17,8 @@ struct TScriptEngineClass {
   /// Whether procedures can change the variables of their callers.
   bool PassesByReference;
   String CommentToken;
+  /// Stands before a script that must declare its variables, in the same line.
+  String ExplicitOpening = {};
   // The lines around a script that make a procedure or function of it. A header takes a prefix of
   // the name, the name and the parameters.
   String ProcedureHeader, FunctionHeader;

@@ -10,7 +10,9 @@ namespace Lumra {
 void Scripting::RegisterTypes() {
   TCoreIoCRegister::RegisterSingleton<IKWScriptEngineProvider, TKWScriptEngineProvider>();
   TCoreIoCRegister::RegisterSingleton<IKWScriptEngineHelper, TKWScriptEngineHelper>();
-  TCoreIoC::Resolve<IKWScriptEngineProvider>()->RegisterEngineClass(JavaScriptEngineClass());
+  const auto provider = TCoreIoC::Resolve<IKWScriptEngineProvider>();
+  provider->RegisterEngineClass(VBScriptEngineClass());
+  provider->RegisterEngineClass(JavaScriptEngineClass());
   RegisterScriptFunctions();
 }
 

@@ -43,8 +43,6 @@ void TBridge::CheckIsUsable() const {
   if (FIsInterrupted) RaiseInterrupted();
 }
 
-void RaiseInterrupted() { throw EScriptError({}, u"Script execution interrupted.", 0, 0); }
-
 JSValueRef MakeError(JSContextRef context, const std::exception& exception) {
   const auto own = dynamic_cast<const Exception*>(&exception);
   const TText kind(own ? own->GetClassName() : u"Error"), message(FromUtf8(exception.what()));

@@ -12,8 +12,6 @@ namespace Lumra {
 
 struct TStandIn;
 
-[[noreturn]] void RaiseInterrupted();
-
 /// The error of a script that tells of an exception.
 JSValueRef MakeError(JSContextRef context, const std::exception& exception);
 

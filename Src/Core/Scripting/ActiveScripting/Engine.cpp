@@ -81,6 +81,7 @@ void TKWActiveScriptEngine::EngineAllocated() {
   const auto options = NewOptionsReader(TKWOptionType::ktUser);
   options->SetKey(u"Scripting");
   FAddsVariables = options->ReadBool(u"AddVariablesToGlobalScope", true);
+  FIsExplicit = options->ReadBool(u"OptionExplicit", false);
 }
 
 void TKWActiveScriptEngine::Prepare(std::vector<TScriptParameter> parameters) {
@@ -125,8 +126,8 @@ bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
   }
 }
 
-std::vector<String> TKWActiveScriptEngine::Run(const String& name, const String& script,
-                                               bool isFunction,
+std::vector<String> TKWActiveScriptEngine::Run(const String& opening, const String& name,
+                                               const String& script, bool isFunction,
                                                std::initializer_list<TCommonScript> common,
                                                Variant& result) {
   const TScriptEngineClass& language = GetEngineClass();
@@ -141,7 +142,7 @@ std::vector<String> TKWActiveScriptEngine::Run(const String& name, const String&
                                    : language.GetActionDefScriptProcHeader(name, {}, names);
   const String& footer = isFunction ? language.ScriptFunctionFooter : language.ScriptFooter;
   TScriptText text;
-  text.Add(header + u"\r\n" + script + u"\r\n" + footer, {});
+  text.Add(opening + header + u"\r\n" + script + u"\r\n" + footer, {});
   for (const auto& [title, part] : common) {
     if (!part.empty()) text.Add(part, String(title));
   }
@@ -169,7 +170,8 @@ bool TKWActiveScriptEngine::ExecuteScript(StringView scriptName, Variant& result
   const auto params = script->GetParams();
   Prepare(ReadParameters(*params, TScriptParamType::ptVar));
   SetBreakPoints(*script);
-  const auto messages = Run(script->GetName(), script->GetScript(), false,
+  const String opening = FIsExplicit ? GetEngineClass().ExplicitOpening : String();
+  const auto messages = Run(opening, script->GetName(), script->GetScript(), false,
                             {{u"In Project Global Script, ", globalScript}}, result);
   if (messages.empty()) {
     WriteParameters(FNames->Parameters, *params);
@@ -186,7 +188,7 @@ bool TKWActiveScriptEngine::ExecuteScript(const IKWUserScriptDef& script, Varian
   Prepare(ReadParameters(*params, TKWEventParamType::ptInOut));
   const bool isFunction = script.GetScriptType() == TKWScriptType::stFunction;
   const auto messages = Run(
-      script.GetName(), script.GetScript(), isFunction,
+      {}, script.GetName(), script.GetScript(), isFunction,
       {{u"In Action CommonScript, ", actionScript}, {u"In Package Common Script, ", packageScript}},
       result);
   if (messages.empty()) {
@@ -226,6 +228,24 @@ const TScriptEngineClass& JavaScriptEngineClass() {
       .ScriptFunctionFooter = u"}",
       .Create = []() -> Ref<IKWActionScriptEngine> {
         return New<TKWActiveScriptEngine>(JavaScriptEngineClass());
+      },
+  };
+  return engineClass;
+}
+
+const TScriptEngineClass& VBScriptEngineClass() {
+  static const TScriptEngineClass& engineClass = *new TScriptEngineClass{
+      .EngineLanguage = u"VBScript",
+      .CanBeCached = true,
+      .PassesByReference = true,
+      .CommentToken = u"'",
+      .ExplicitOpening = u"Option Explicit: ",
+      .ProcedureHeader = u"Sub %s%s(%s)",
+      .FunctionHeader = u"Function %s%s(%s)",
+      .ScriptFooter = u"End Sub",
+      .ScriptFunctionFooter = u"End Function",
+      .Create = []() -> Ref<IKWActionScriptEngine> {
+        return New<TKWActiveScriptEngine>(VBScriptEngineClass());
       },
   };
   return engineClass;

@@ -44,14 +44,17 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
   void SetBreakPoints(const IKWActionScript& script);
   /// Calls a procedure that has the script as its body. When it fails, this gives the messages for
   /// the log: which script, what error, and where.
-  std::vector<String> Run(const String& name, const String& script, bool isFunction,
-                          std::initializer_list<TCommonScript> common, Variant& result);
+  std::vector<String> Run(const String& opening, const String& name, const String& script,
+                          bool isFunction, std::initializer_list<TCommonScript> common,
+                          Variant& result);
 
   const Ref<TBareNames> FNames = New<TBareNames>();
   TLumraActiveScriptingEngine FHost;
   bool FAddsVariables = true;  // to the names that scripts know
+  bool FIsExplicit = false;    // scripts must declare their variables
 };
 
 const TScriptEngineClass& JavaScriptEngineClass();
+const TScriptEngineClass& VBScriptEngineClass();
 
 }  // namespace Lumra

@@ -1,0 +1,659 @@
+#include "Platform/VBScript/Functions.h"
+#include "Platform/VBScript/Objects.h"
+#include "Platform/VBScript/Operators.h"
+
+namespace Lumra::VBScript {
+
+static bool IsSmall(const TValue& value) {
+  return value.Type == TType::Integer || value.Type == TType::Long;
+}
+
+/// Whether a condition holds. Null is none that does.
+static bool Holds(const TValue& value) { return value.Type != TType::Null && ToBoolean(value); }
+
+/// Runs instructions until the outermost frame has ended. Common cases of numbers are dealt with
+/// here, all others in functions of their own.
+TValue TMachine::Execute() {
+  TValue left, right;  // for what does not lie in a cell
+  const auto operate = [&](const TInstruction& i, const TValue& a, const TValue& b) {
+    const bool hasObject = a.Type == TType::Object || b.Type == TType::Object;
+    Write(i.A, hasObject ? Operate(i.Op, ValueOf(a), ValueOf(b)) : Operate(i.Op, a, b));
+  };
+  const TInstruction* next = FNext;
+  for (;;) {
+    const TInstruction& i = *next++;
+    FNext = next;
+    switch (i.Op) {
+      case TOp::Copy:
+        Write(i.A, Take(i.B));
+        break;
+      case TOp::Let: {
+        TValue value = Take(i.B);
+        Write(i.A, value.Type == TType::Object ? ValueOf(value) : std::move(value));
+        break;
+      }
+      case TOp::Set: {
+        TValue value = Take(i.B);
+        if (value.Type != TType::Object) Fail(ObjectRequired, NameOf(i.B));
+        Write(i.A, std::move(value));
+        break;
+      }
+      case TOp::Reference:
+        MakeReference(i);
+        break;
+
+      case TOp::Add:
+      case TOp::Subtract:
+      case TOp::Multiply: {
+        const TValue &a = Read(i.B, left), &b = Read(i.C, right);
+        if (IsSmall(a) && IsSmall(b)) {
+          const int64_t x = a.Whole, y = b.Whole;
+          const TType least = std::max(a.Type, b.Type);
+          Write(i.A, TValue::OfWhole(i.Op == TOp::Add        ? x + y
+                                     : i.Op == TOp::Subtract ? x - y
+                                                             : x * y,
+                                     least));
+        } else if (a.Type == TType::Double && b.IsWhole() && i.Op == TOp::Add) {
+          Write(i.A, TValue(a.Number + double(b.Whole)));
+        } else {
+          operate(i, a, b);
+        }
+        break;
+      }
+      case TOp::Equal:
+      case TOp::NotEqual:
+      case TOp::Less:
+      case TOp::LessOrEqual:
+      case TOp::Greater:
+      case TOp::GreaterOrEqual: {
+        const TValue &a = Read(i.B, left), &b = Read(i.C, right);
+        if (!IsSmall(a) || !IsSmall(b)) {
+          operate(i, a, b);
+          break;
+        }
+        const int order = int(a.Whole > b.Whole) - int(a.Whole < b.Whole);
+        static constexpr uint8_t Holding[] = {0b010, 0b101, 0b001, 0b011, 0b100, 0b110};
+        Write(i.A, TValue(bool(Holding[int(i.Op) - int(TOp::Equal)] >> (order + 1) & 1)));
+        break;
+      }
+      case TOp::Concat: {
+        TValue& target = Cell(i.A).Resolve();
+        const TValue& more = Read(i.C, right);
+        // A text that grows in a loop is not copied each time.
+        if (i.A == i.B && target.Type == TType::Text && more.Type == TType::Text) {
+          Append(target, more.Text->Value);
+        } else {
+          operate(i, Read(i.B, left), more);
+        }
+        break;
+      }
+      case TOp::Divide:
+      case TOp::IntDivide:
+      case TOp::Mod:
+      case TOp::Power:
+      case TOp::And:
+      case TOp::Or:
+      case TOp::Xor:
+      case TOp::Eqv:
+      case TOp::Imp:
+        operate(i, Read(i.B, left), Read(i.C, right));
+        break;
+      case TOp::Is: {
+        const TValue a = Take(i.B), b = Take(i.C);
+        if (a.Type != TType::Object || b.Type != TType::Object) {
+          Fail(ObjectRequired, NameOf(a.Type != TType::Object ? i.B : i.C));
+        }
+        Write(i.A, TValue(ToVariant(a).AsObject() == ToVariant(b).AsObject()));
+        break;
+      }
+      case TOp::Not:
+        Write(i.A, VBScript::Not(ValueOf(Read(i.B, left))));
+        break;
+      case TOp::Negate:
+        Write(i.A, VBScript::Negate(ValueOf(Read(i.B, left))));
+        break;
+      case TOp::ConcatAll:
+        ConcatAll(i);
+        break;
+
+      case TOp::JumpBack:
+        CheckInterrupted();
+        [[fallthrough]];
+      case TOp::Jump:
+        next = FCode + i.A;
+        break;
+      case TOp::JumpIfFalse:
+      case TOp::JumpIfTrue: {
+        const TValue& value = Read(i.B, left);
+        const bool holds = value.Type == TType::Boolean ? value.Whole : Holds(ValueOf(Take(i.B)));
+        if (holds == (i.Op == TOp::JumpIfTrue)) next = FCode + i.A;
+        break;
+      }
+
+      case TOp::ForStart:
+        StartFor(i);
+        next = FNext;
+        break;
+      case TOp::ForNext: {
+        TValue &variable = Cell(i.A).Resolve(), *const loop = &Cell(i.B);
+        if (IsSmall(variable) && IsSmall(loop[0]) && IsSmall(loop[1])) {
+          CheckInterrupted();
+          const int64_t value = variable.Whole + loop[1].Whole;
+          variable = TValue::OfWhole(value, variable.Type);
+          if (loop[1].Whole >= 0 ? value <= loop[0].Whole : value >= loop[0].Whole) {
+            next = FCode + i.D;
+          }
+        } else if (NextFor(i)) {
+          next = FCode + i.D;
+        }
+        break;
+      }
+      case TOp::EachStart:
+        StartEach(i);
+        break;
+      case TOp::EachNext:
+        if (NextEach(i)) next = FCode + i.D;
+        break;
+
+      case TOp::CallProcedure: {
+        TUnit& unit = *FFrames.back().Unit;
+        Enter(*unit.Program->Procedures[i.D], unit, nullptr, &Cell(i.C), i.Count, i.A);
+        next = FNext;
+        break;
+      }
+      case TOp::CallFunction:
+        CallFunction(i);
+        break;
+      case TOp::CallValue:
+        CallValue(i);
+        next = FNext;
+        break;
+      case TOp::GetMember:
+        GetMember(i);
+        next = FNext;
+        break;
+      case TOp::New:
+        MakeObject(i);
+        break;
+
+      case TOp::PutIndexed:
+        PutIndexed(i);
+        break;
+      case TOp::PutMember:
+        PutMember(i);
+        next = FNext;
+        break;
+      case TOp::PutBack:
+        PutBack(i);
+        break;
+      case TOp::ReDim:
+      case TOp::ReDimPreserve:
+      case TOp::Dim:
+      case TOp::Erase:
+        Dimension(i);
+        break;
+
+      case TOp::Clear:
+        Cell(i.A) = TValue();
+        break;
+      case TOp::OnError:
+        FFrames.back().GoesOn = i.A;
+        FError = {};
+        break;
+      case TOp::BreakPoint:
+        FOnLine(i.A);
+        break;
+      case TOp::Fail:
+        Fail(i.A, FFrames.back().Unit->Program->Names[i.D]);
+      case TOp::Return: {
+        const TFrame frame = FFrames.back();
+        const int resultCell = frame.Procedure->ResultCell;
+        TValue result = resultCell < 0 ? TValue() : std::move(frame.Cells[resultCell]);
+        Leave();
+        if (frame.IsOutermost) return result;
+        if (frame.Result != NoOperand) Write(frame.Result, std::move(result));
+        next = FNext;
+        break;
+      }
+    }
+  }
+}
+
+std::span<TValue> TMachine::Row(const TInstruction& instruction) {
+  return {&Cell(instruction.C), instruction.Count};
+}
+
+/// Arguments must not outlive their call: a file may be among them.
+void TMachine::Finish(const TInstruction& instruction, TValue&& result) {
+  if (PlaceOf(instruction.C) == Temporary) {
+    for (TValue& argument : Row(instruction)) argument = TValue();
+  }
+  if (instruction.A != NoOperand) Write(instruction.A, std::move(result));
+}
+
+TValue TMachine::ValueOf(const TValue& value) {
+  if (value.Type != TType::Object) return value;
+  if (!value.Object) Fail(ObjectNotSet);
+  const Ref<IDispatch> object = value.Object;
+  if (const auto instance = Supports<TInstance>(object);
+      instance && !instance->GetDefaultMember()) {
+    Fail(NoSuchMember);
+  }
+  TValue result;
+  try {
+    result = InvokeHost(*object, IDispatch::DefaultMember, TInvokeKind::Get, {});
+  } catch (const Exception& error) {
+    if (typeid(error) == typeid(Exception)) Fail(NoSuchMember);  // it has none
+    throw;
+  }
+  if (result.Type == TType::Object) Fail(NoSuchMember);
+  return result;
+}
+
+void TMachine::MakeReference(const TInstruction& instruction) {
+  TValue& cell = Cell(instruction.B);
+  if (cell.Type == TType::Name) Resolve(cell, int(FFrames.size()) - 1);
+  const bool isUnknown = cell.Type == TType::Name && !FindLink(FProcedures, cell.Name->Name) &&
+                         !FFrames.back().Unit->Program->IsExplicit;
+  TValue reference;
+  if (isUnknown) {
+    reference = TValue::ReferenceTo(MakeVariable(cell, int(FFrames.size()) - 1));
+  } else if (cell.Type >= TType::Member) {
+    TValue buffer;
+    reference = ReadElsewhere(cell, buffer);
+  } else {
+    reference = TValue::ReferenceTo(cell.Resolve());
+  }
+  Cell(instruction.A) = std::move(reference);
+}
+
+/// What a loop counts with.
+static TValue ToNumber(const TValue& value) {
+  if (value.IsNumber()) return value.Type <= TType::Byte ? TValue::OfWhole(value.Whole) : value;
+  return value.Type == TType::Empty ? TValue::OfWhole(0) : TValue(ToDouble(value));
+}
+
+static bool IsWithin(const TValue& value, const TValue& limit, const TValue& step) {
+  const int order = *Compare(value, limit);
+  return ToDouble(step) >= 0 ? order <= 0 : order >= 0;
+}
+
+void TMachine::StartFor(const TInstruction& instruction) {
+  const auto row = Row(instruction);
+  const TValue start = ToNumber(ValueOf(row[0])), limit = ToNumber(ValueOf(row[1]));
+  const TValue step = row.size() > 2 ? ToNumber(ValueOf(row[2])) : TValue::OfWhole(1);
+  Write(instruction.A, TValue(start));
+  TValue* const loop = &Cell(instruction.B);
+  loop[0] = limit;
+  loop[1] = step;
+  if (!IsWithin(start, limit, step)) FNext = FCode + instruction.D;
+}
+
+bool TMachine::NextFor(const TInstruction& instruction) {
+  CheckInterrupted();
+  TValue* const loop = &Cell(instruction.B);
+  if (loop[0].Type == TType::Empty) return false;  // its start has failed
+  TValue buffer;
+  const TValue value = Operate(TOp::Add, ValueOf(Read(instruction.A, buffer)), loop[1]);
+  Write(instruction.A, TValue(value));
+  return IsWithin(value, loop[0], loop[1]);
+}
+
+void TMachine::StartEach(const TInstruction& instruction) {
+  TValue collection = Row(instruction)[0].Resolve();
+  Row(instruction)[0] = TValue();
+  if (collection.Type == TType::Object && collection.Object) {
+    const Ref<IDispatch> object = collection.Object;
+    const int member = object->GetIDOfName(u"_NewEnum");
+    if (member != IDispatch::UnknownMember) collection = UseMember(object, member, {});
+  }
+  if (collection.Type != TType::Array) Fail(NotACollection);
+  TValue* const loop = &Cell(instruction.B);
+  loop[0] = std::move(collection);
+  loop[1] = TValue::OfWhole(0);
+}
+
+bool TMachine::NextEach(const TInstruction& instruction) {
+  CheckInterrupted();
+  TValue* const loop = &Cell(instruction.B);
+  if (loop[0].Type != TType::Array) return false;  // its start has failed
+  const auto& elements = loop[0].Array->Elements;
+  const auto place = size_t(loop[1].Whole);
+  if (place >= elements.size()) return false;
+  ++loop[1].Whole;
+  Write(instruction.A, TValue(elements[place]));
+  return true;
+}
+
+void TMachine::ConcatAll(const TInstruction& instruction) {
+  TValue& target = Cell(instruction.A).Resolve();
+  const bool grows = instruction.A == instruction.B && target.Type == TType::Text;
+  TValue text = grows ? std::move(target) : TValue(String());
+  String buffer;
+  const auto append = [&](const TValue& value) {
+    const TValue part = ValueOf(value);
+    if (part.Type != TType::Null) Append(text, ViewText(part, buffer));
+  };
+  try {
+    if (!grows) append(Take(instruction.B));
+    for (const TValue& part : Row(instruction)) append(part);
+  } catch (...) {
+    if (grows) target = std::move(text);
+    throw;
+  }
+  Finish(instruction, std::move(text));
+}
+
+void TMachine::CallFunction(const TInstruction& instruction) {
+  const TFunction& function = GetFunction(instruction.D);
+  const auto row = Row(instruction);
+  if (int(row.size()) < function.Least || int(row.size()) > function.Most) {
+    Fail(WrongArgumentCount, function.Name);
+  }
+  for (TValue& argument : row) {
+    if (argument.Type == TType::Reference) argument = TValue(*argument.Target);
+    if (argument.Type == TType::Object && !function.TakesObjects) argument = ValueOf(argument);
+  }
+  TValue result;
+  try {
+    result = function.Run(*this, row);
+  } catch (TFailure& failure) {
+    // Authors know errors of functions by their names.
+    if (!failure.Line && failure.Source == RuntimeSource && !function.TakesObjects) {
+      failure.Description = TextOfError(failure.Number) + u": '" + function.Name + u"'";
+    }
+    throw;
+  }
+  Finish(instruction, std::move(result));
+}
+
+void TMachine::CallValue(const TInstruction& instruction) {
+  const auto row = Row(instruction);
+  TValue& cell = Cell(instruction.B);
+  if (cell.Type == TType::Name) Resolve(cell, int(FFrames.size()) - 1);
+  if (cell.Type == TType::Name) {
+    const String& name = cell.Name->Name;
+    const TLink* const link = FindLink(FProcedures, name);
+    if (!link)
+      Fail(FFrames.back().Unit->Program->IsExplicit ? UndefinedVariable : TypeMismatch, name);
+    return Enter(*link->Unit->Program->Procedures[link->Number], *link->Unit, nullptr, row.data(),
+                 instruction.Count, instruction.A);
+  }
+  if (cell.Type == TType::Member && cell.MemberID != IDispatch::UnknownMember) {
+    return Finish(instruction, UseMember(cell.Object, cell.MemberID, row));
+  }
+  const TValue value = Take(instruction.B);
+  if (row.empty() && value.Type != TType::Object) {
+    if (instruction.A == NoOperand) Fail(TypeMismatch, NameOf(instruction.B));
+    return Finish(instruction, TValue(value));
+  }
+  Finish(instruction, Index(value, row, instruction.B));
+}
+
+/// The indexes of an element, which are few.
+class TIndexes {
+ public:
+  explicit TIndexes(std::span<const TValue> values) : FCount(values.size()) {
+    if (FCount > std::size(FIndexes)) Fail(SubscriptOutOfRange);
+    for (size_t i = 0; i < FCount; ++i) FIndexes[i] = ToLong(values[i].Resolve());
+  }
+
+  TValue& FindIn(TArray& array) const {
+    if (TValue* const found = array.Find({FIndexes, FCount})) return *found;
+    Fail(SubscriptOutOfRange, FCount ? u"[number: " + NumberToText(FIndexes[0]) + u"]" : String());
+  }
+
+ private:
+  const size_t FCount;
+  int FIndexes[60];
+};
+
+TValue TMachine::Index(const TValue& value, std::span<TValue> indexes, int operand) {
+  if (value.Type == TType::Array) return TIndexes(indexes).FindIn(*value.Array);
+  if (value.Type != TType::Object) Fail(TypeMismatch, NameOf(operand));
+  if (!value.Object) Fail(ObjectNotSet, NameOf(operand));
+  return UseMember(value.Object, IDispatch::DefaultMember, indexes);
+}
+
+void TMachine::PutElement(TValue& array, std::span<TValue> row, bool isSet) {
+  TValue value = row.back().Resolve();
+  if (isSet && value.Type != TType::Object) Fail(ObjectRequired);
+  if (!isSet) value = ValueOf(value);
+  const TIndexes indexes(row.first(row.size() - 1));
+  if (array.Array->Count > 1) {
+    auto copy = std::make_unique<TArray>(*array.Array);
+    copy->Count = 1;
+    TValue own = TValue::Plain(TType::Array, 0);
+    own.Array = copy.release();
+    array = std::move(own);
+  }
+  indexes.FindIn(*array.Array) = std::move(value);
+}
+
+TValue TMachine::InvokeHost(IDispatch& object, int member, TInvokeKind kind,
+                            std::span<TValue> arguments) {
+  std::vector<Variant> variants;
+  variants.reserve(arguments.size());
+  for (const TValue& argument : arguments) variants.push_back(ToVariant(argument.Resolve()));
+  CheckInterrupted();
+  const Variant result = object.Invoke(member, kind, variants);
+  for (size_t i = 0; i < arguments.size(); ++i) {
+    // Only a variable can take what the member has changed.
+    if (arguments[i].Type != TType::Reference) continue;
+    TValue& variable = *arguments[i].Target;
+    if (variable.Type == TType::Array || variable.Type == TType::Object) continue;
+    TValue value = FromVariant(variants[i]);
+    const bool isSame = value.IsCounted()
+                            ? value.Type == variable.Type && value.Type == TType::Text &&
+                                  value.Text->Value == variable.Text->Value
+                            : value.Whole == variable.Whole && !variable.IsCounted();
+    if (!isSame) variable = std::move(value);
+  }
+  return FromVariant(result);
+}
+
+TValue TMachine::UseMember(const Ref<IDispatch>& object, int member, std::span<TValue> arguments) {
+  const bool isCalled =
+      object->IsMethod(member) || (member == IDispatch::DefaultMember && !arguments.empty());
+  if (isCalled) return InvokeHost(*object, member, TInvokeKind::Method, arguments);
+  const TValue value = InvokeHost(*object, member, TInvokeKind::Get, {});
+  return arguments.empty() ? value : Index(value, arguments, NoOperand);
+}
+
+void TMachine::GetMember(const TInstruction& instruction) {
+  const TValue value = Take(instruction.B);
+  const String& name = FFrames.back().Unit->Program->Names[instruction.D];
+  if (value.Type != TType::Object) Fail(ObjectRequired, NameOf(instruction.B));
+  if (!value.Object) Fail(ObjectNotSet, NameOf(instruction.B));
+  const Ref<IDispatch> object = value.Object;
+  const auto row = Row(instruction);
+  const auto refuse = [&] {
+    const String owner = NameOf(instruction.B);
+    Fail(NoSuchMember, owner.empty() ? name : owner + u"." + name);
+  };
+  if (const auto instance = Supports<TInstance>(object)) {
+    const TFrame& frame = FFrames.back();
+    const bool isInside = frame.Self && &frame.Self->GetClass() == &instance->GetClass();
+    const TClass::TMember* const member = instance->FindMember(name, isInside);
+    if (!member) refuse();
+    if (member->Field >= 0) {
+      const TValue field = instance->Fields.at(member->Field);
+      return Finish(instruction, row.empty() ? TValue(field) : Index(field, row, NoOperand));
+    }
+    const int number = member->Procedures[0];
+    if (number < 0) refuse();
+    TUnit& unit = *instance->GetLink().Unit;
+    const TProcedure& procedure = *unit.Program->Procedures[number];
+    if (procedure.Parameters.empty() && !row.empty()) {
+      const TValue result = CallLink({instance->GetLink().Unit, number}, instance.Get(), {});
+      return Finish(instruction, Index(result, row, NoOperand));
+    }
+    return Enter(procedure, unit, instance.Get(), row.data(), instruction.Count, instruction.A);
+  }
+  const int member = object->GetIDOfName(name);
+  if (member == IDispatch::UnknownMember) refuse();
+  Finish(instruction, UseMember(object, member, row));
+}
+
+void TMachine::PutMember(const TInstruction& instruction) {
+  const TValue value = Take(instruction.B);
+  const String& name = FFrames.back().Unit->Program->Names[instruction.D];
+  if (value.Type != TType::Object) Fail(ObjectRequired, NameOf(instruction.B));
+  if (!value.Object) Fail(ObjectNotSet, NameOf(instruction.B));
+  const Ref<IDispatch> object = value.Object;
+  const auto row = Row(instruction);
+  const auto refuse = [&] {
+    const String owner = NameOf(instruction.B);
+    Fail(NoSuchMember, owner.empty() ? name : owner + u"." + name);
+  };
+  const auto finish = [&] {
+    for (TValue& argument : row) argument = TValue();
+  };
+  if (const auto instance = Supports<TInstance>(object)) {
+    const TFrame& frame = FFrames.back();
+    const bool isInside = frame.Self && &frame.Self->GetClass() == &instance->GetClass();
+    const TClass::TMember* const member = instance->FindMember(name, isInside);
+    if (!member) refuse();
+    if (member->Field >= 0) {
+      TValue& field = instance->Fields.at(member->Field);
+      if (row.size() > 1 && field.Type == TType::Array) {
+        PutElement(field, row, instruction.IsSet);
+      } else {
+        TValue assigned = row.back().Resolve();
+        if (instruction.IsSet && assigned.Type != TType::Object) Fail(ObjectRequired);
+        if (!instruction.IsSet) assigned = ValueOf(assigned);
+        field = std::move(assigned);
+      }
+      return finish();
+    }
+    const int number = member->Procedures[instruction.IsSet ? 2 : 1];
+    if (number < 0) refuse();
+    TUnit& unit = *instance->GetLink().Unit;
+    return Enter(*unit.Program->Procedures[number], unit, instance.Get(), row.data(),
+                 instruction.Count, NoOperand);
+  }
+  const int member = object->GetIDOfName(name);
+  if (member == IDispatch::UnknownMember) refuse();
+  if (row.size() > 1 && !object->IsMethod(member)) {
+    const TValue owner = InvokeHost(*object, member, TInvokeKind::Get, {});
+    if (owner.Type != TType::Object || !owner.Object) refuse();
+    InvokeHost(*Ref<IDispatch>(owner.Object), IDispatch::DefaultMember, TInvokeKind::Put, row);
+  } else {
+    InvokeHost(*object, member, TInvokeKind::Put, row);
+  }
+  finish();
+}
+
+void TMachine::PutIndexed(const TInstruction& instruction) {
+  const auto row = Row(instruction);
+  TValue& cell = Cell(instruction.A);
+  if (cell.Type == TType::Name) Resolve(cell, int(FFrames.size()) - 1);
+  if (cell.Type == TType::Member && cell.MemberID != IDispatch::UnknownMember &&
+      cell.Object->IsMethod(cell.MemberID)) {
+    InvokeHost(*Ref<IDispatch>(cell.Object), cell.MemberID, TInvokeKind::Put, row);
+  } else if (TValue& target = cell.Resolve(); target.Type == TType::Array) {
+    PutElement(target, row, instruction.IsSet);
+  } else {
+    TValue buffer;
+    const TValue owner = Read(instruction.A, buffer);
+    if (owner.Type != TType::Object) Fail(TypeMismatch, NameOf(instruction.A));
+    if (!owner.Object) Fail(ObjectNotSet, NameOf(instruction.A));
+    InvokeHost(*Ref<IDispatch>(owner.Object), IDispatch::DefaultMember, TInvokeKind::Put, row);
+  }
+  for (TValue& argument : row) argument = TValue();
+}
+
+void TMachine::PutBack(const TInstruction& instruction) {
+  const auto row = Row(instruction);
+  TValue& array = Cell(instruction.A).Resolve();
+  if (array.Type != TType::Array) return;
+  const TIndexes indexes(row.first(row.size() - 1));
+  const TValue& old = indexes.FindIn(*array.Array);
+  const bool isSame = old.Type == row.back().Type && old.Whole == row.back().Whole;
+  if (!isSame) PutElement(array, row, row.back().Type == TType::Object);
+}
+
+/// ReDim, Dim and Erase.
+void TMachine::Dimension(const TInstruction& instruction) {
+  TValue& cell = Cell(instruction.A);
+  if (cell.Type == TType::Name) Resolve(cell, int(FFrames.size()) - 1);
+  TValue& target = cell.IsElsewhere() && cell.Type != TType::Reference
+                       ? MakeVariable(cell, int(FFrames.size()) - 1)
+                       : cell.Resolve();
+  const bool isArray = target.Type == TType::Array;
+  if (instruction.Op == TOp::Erase) {
+    if (!isArray) Fail(TypeMismatch, NameOf(instruction.A));
+    auto emptied = std::make_unique<TArray>();
+    emptied->IsFixed = target.Array->IsFixed;
+    if (emptied->IsFixed) {
+      emptied->Sizes = target.Array->Sizes;
+      emptied->Elements.resize(target.Array->Elements.size());
+    }
+    TValue value = TValue::Plain(TType::Array, 0);
+    value.Array = emptied.release();
+    target = std::move(value);
+    return;
+  }
+  const bool isDim = instruction.Op == TOp::Dim;
+  if (!isDim && isArray && target.Array->IsFixed && target.Array->Count == 1) Fail(ArrayIsFixed);
+  std::vector<int> sizes;
+  for (const TValue& bound : Row(instruction)) {
+    sizes.push_back(int(ToWhole(ValueOf(bound.Resolve()), -1, INT32_MAX - 1)) + 1);
+  }
+  const bool isKept =
+      instruction.Op == TOp::ReDimPreserve && isArray && !target.Array->Sizes.empty();
+  if (isKept && target.Array->Count == 1) {
+    // Only the last bound may change.
+    TArray& array = *target.Array;
+    if (sizes.size() != array.Sizes.size() ||
+        !std::equal(sizes.begin(), sizes.end() - 1, array.Sizes.begin())) {
+      Fail(SubscriptOutOfRange);
+    }
+    size_t count = 1;
+    for (const int size : sizes) count = std::min(count * size_t(size), MostElements + 1);
+    if (count > MostElements) Fail(OutOfMemory);
+    array.Elements.resize(count);
+    array.Sizes = sizes;
+    return;
+  }
+  std::unique_ptr<TArray> made;
+  if (isKept) {
+    made = std::make_unique<TArray>(*target.Array);
+    made->Count = 1;
+    made->IsFixed = false;
+    TValue own = TValue::Plain(TType::Array, 0);
+    own.Array = made.release();
+    target = std::move(own);
+    return Dimension(instruction);
+  }
+  made.reset(sizes.empty() ? new TArray : TArray::Make(sizes));
+  made->IsFixed = isDim && !sizes.empty();
+  TValue value = TValue::Plain(TType::Array, 0);
+  value.Array = made.release();
+  target = std::move(value);
+}
+
+void TMachine::MakeObject(const TInstruction& instruction) {
+  const String name = FFrames.back().Unit->Program->Names[instruction.D];
+  if (const TLink* const found = FindLink(FClasses, name)) {
+    const TLink link = *found;
+    const auto instance = New<TInstance>(FOwner, link);
+    const int initialize = instance->GetClass().Initialize;
+    if (initialize >= 0) CallLink({link.Unit, initialize}, instance.Get(), {});
+    return Write(instruction.A, TValue(Ref<IDispatch>(instance)));
+  }
+  // The program makes the object of the language that scripts need not ask for by its full name.
+  TValue argument(u"VBScript.RegExp");
+  if (SameText(name, u"RegExp")) {
+    for (const TItem& item : FItems) {
+      const int member =
+          item.IsGlobal ? item.Object->GetIDOfName(u"CreateObject") : IDispatch::UnknownMember;
+      if (member == IDispatch::UnknownMember) continue;
+      return Write(instruction.A,
+                   InvokeHost(*item.Object, member, TInvokeKind::Method, {&argument, 1}));
+    }
+  }
+  Fail(UndefinedClass, name);
+}
+
+}  // namespace Lumra::VBScript
