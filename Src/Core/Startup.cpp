@@ -3,6 +3,7 @@
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Register.h"
 #include "Core/Application.h"
+#include "Core/Logging/Logging.h"
 #include "Core/Process/Process.h"
 #include "Core/Project/Project.h"
 #include "Core/Scripting/Scripting.h"
@@ -28,6 +29,7 @@ void InitCore() {
   Project::RegisterTypes();
   Actions::RegisterTypes();
   RegisterCoreActions();
+  Logging::RegisterTypes();
   SetApplicationFactory([](bool) -> Ref<IKWApplicationInstance> { return New<TKWApplication>(); });
   IsInitialised = true;
 }

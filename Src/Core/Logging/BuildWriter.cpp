@@ -1,0 +1,240 @@
+#include "Core/Logging/BuildWriter.h"
+
+#include "Base/Format.h"
+#include "Base/Guid.h"
+#include "Core/Logging/Tables.h"
+#include "Core/Logging/Utils.h"
+#include "Core/Messaging/Messaging.h"
+
+namespace Lumra {
+
+static String KeyOf(const String& id, int instance) { return id + NumberToText(instance); }
+
+TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message)
+    : FDatabase(database),
+      FWrite(HandlersOf(*this, &T::LogMessage, &T::StartAction, &T::EndAction,
+                        &T::ActionChildrenDone, &T::StartActionList, &T::EndActionList,
+                        &T::LogTargetMessage, &T::SetLogTitle, &T::SetActionLogTitle,
+                        &T::StartMessageGroup, &T::EndMessageGroup)) {
+  const auto lock = FDatabase.Lock();
+  TerminateUnfinishedBuilds(FDatabase);
+  if (message.IsRestart && GoOnWithLatest(message.ServerProjectID)) return;
+  FBuildID = NewGuidText();
+  FDatabase.Execute("BEGIN IMMEDIATE");
+  FDatabase.Execute(
+      R"(INSERT INTO "$"(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, ?, ?, ?, 1))",
+      {FBuildID, ltBuild, message.MessageDateTime, message.ProjectFile});
+  FLogID = FDatabase.GetLastRowID();
+  FDatabase.Execute(R"(INSERT INTO "$:KWBuildHistory"(BuildID, LogID, ServerProjectID, StartTime,
+      BuildTitle, BuildAutoStarted, StartedBy, Deleted, Result)
+      VALUES(?, ?, nullif(?, ''), ?, substr(?, 1, 400), ?, substr(?, 1, 255), 0, 1))",
+                    {FBuildID, FLogID, message.ServerProjectID, message.MessageDateTime,
+                     message.ProjectFile, message.IsAutoStart, message.StartedBy});
+  FDatabase.Commit();
+}
+
+/// False when there is no build yet.
+bool TBuildWriter::GoOnWithLatest(const String& serverProjectID) {
+  auto latest = FDatabase.Query(R"(SELECT LogID, BuildID FROM "$:KWBuildHistory"
+      WHERE NOT Deleted AND coalesce(ServerProjectID, '') = ? ORDER BY LogID DESC LIMIT 1)",
+                                {serverProjectID});
+  if (!latest.Next()) return false;
+  FLogID = latest.GetInteger(0);
+  FBuildID = latest.GetText(1);
+  FDatabase.Execute(R"(UPDATE "$:KWBuildHistory" SET EndTime = NULL, Result = 1, BuildStopped = 0,
+      LastError = NULL WHERE LogID = ?)",
+                    {FLogID});
+  return true;
+}
+
+void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message) {
+  const auto lock = FDatabase.Lock();
+  try {
+    FinishBuild(message);
+  } catch (const EDatabaseError&) {
+    // A full disk has room again without the rows that it could not take.
+    if (FDatabase.IsInTransaction()) FDatabase.Execute("ROLLBACK");
+    FinishBuild(message);
+  }
+}
+
+void TBuildWriter::FinishBuild(const TCoreBuildEndMessage& message) {
+  FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
+                    {message.MessageDateTime, message.BuildResult, FLogID});
+  for (const auto& [key, run] : FRuns) {
+    FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ? AND EndTime IS NULL)",
+                      {message.MessageDateTime, run.LogID});
+  }
+  const TRun* const failed = FindAction(message.ErrorActionID, message.ErrorActionInstance);
+  const String error = failed ? GetLastActionErrorText(FDatabase, failed->LogID) : String();
+  FDatabase.Execute(R"(UPDATE "$:KWBuildHistory" SET EndTime = ?, Result = ?, BuildStopped = ?,
+      ErrorActionID = nullif(?, ''), LastError = ?, TotalActions = ?, SuccessfulActions = ?,
+      SkippedActions = ?, ErrorActions = ?, IgnoredActions = ? WHERE LogID = ?)",
+                    {message.MessageDateTime, message.BuildResult, message.BuildStopped,
+                     message.ErrorActionID, error, FTotalActions, FSuccessfulActions,
+                     FSkippedActions, FErrorActions, FIgnoredActions, FLogID});
+  FDatabase.Commit();
+}
+
+void TBuildWriter::SetLogTitle(const TCoreBuildSetLogTitleMessage& message) {
+  const String title = SafeSQLString(message.LogTitle);
+  FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, FLogID});
+  FDatabase.Execute(
+      R"(UPDATE "$:KWBuildHistory" SET BuildTitle = substr(?, 1, 400) WHERE LogID = ?)",
+      {title, FLogID});
+}
+
+void TBuildWriter::StartActionList(const TCoreActionListStartMessage& message) {
+  TRun* const parent = FindAction(message.ParentActionID, message.ParentActionInstance);
+  if (parent) parent->HasChildren = true;
+  FDatabase.Execute(
+      R"(INSERT INTO "$"(BuildID, ActionID, ParentID, LogType, StartTime, ItemName,
+      Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, 1))",
+      {FBuildID, message.TargetCurrentID, parent ? parent->LogID : FLogID, ltActionList,
+       message.MessageDateTime, message.ActionListName, message.ActionListInstance});
+  AddRun(message.TargetCurrentID, message.ActionListInstance);
+}
+
+void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
+  const TRun* const run = FindRun(message.TargetCurrentID, message.ActionListInstance);
+  if (!run) return;
+  FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
+                    {message.MessageDateTime, message.ActionListResult, run->LogID});
+  FRuns.erase(KeyOf(message.TargetCurrentID, message.ActionListInstance));
+}
+
+void TBuildWriter::LogTargetMessage(const TCoreTargetStatusMessage& message) {
+  const TRun* const parent = FindAction(message.ParentTargetID, message.ParentTargetInstance);
+  AddMessage(parent ? parent->LogID : FLogID, message.MessageText, message.Status);
+}
+
+void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
+  int64_t parentID = FLogID;
+  TRun* parent = FindAction(message.ParentActionID, message.ParentActionInstance);
+  if (!parent) parent = FindRun(message.TargetCurrentID, message.TargetInstance);
+  if (parent) {
+    parent->HasChildren = true;
+    parentID = parent->LogID;
+  } else if (!message.ParentActionID.empty()) {
+    RaiseUnknown(message.ActionID, message.ActionInstance,
+                 Format(u" ActionListID: %s ParentActionID: %s ActionName: %s Message: %s",
+                        message.TargetCurrentID, message.ParentActionID, message.ActionName,
+                        message.ActionLogTitle));
+  }
+  FDatabase.Execute(
+      R"(INSERT INTO "$"(BuildID, ActionID, OriginalActionID, Instance, ParentID, LogType, Result,
+      StartTime, ItemName, ActionName, ActionType, Status, Hidden) VALUES(?, ?, ?, ?, ?, ?, 1, ?, ?,
+      substr(?, 1, 400), substr(?, 1, 100), ?, ?))",
+      {FBuildID, message.ActionID, message.OriginalActionID, message.ActionInstance, parentID,
+       ltAction, message.MessageDateTime, message.ActionLogTitle, message.ActionName,
+       message.ActionClassName, message.ActionStatus, message.ActionHidden});
+  AddRun(message.ActionID, message.ActionInstance);
+}
+
+void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
+  using enum TKWActionStatus;
+  const TKWActionStatus status = message.ActionStatus;
+  ++FTotalActions;
+  FSkippedActions += status == bsSkipped || status == bsCompletedSkipped;
+  FSuccessfulActions += status == bsCompleted;
+  FErrorActions += status == bsError;
+  FIgnoredActions += status == bsErrorIgnored;
+
+  if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
+    FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
+                      {message.MessageDateTime, message.ActionResult, status, run->LogID});
+  }
+  const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance);
+  if (list && !message.ActionResult) {
+    FDatabase.Execute(R"(UPDATE "$" SET Result = 0 WHERE LogID = ?)", {list->LogID});
+  }
+}
+
+/// The last that is told of an action.
+void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& message) {
+  const TRun* const run = FindAction(message.ActionID, message.ActionInstance);
+  // Its end is told before what is in it starts.
+  if (run && run->HasChildren) {
+    FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ?)",
+                      {message.MessageDateTime, run->LogID});
+  }
+  if (message.HasChildErrors) {
+    const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance);
+    FDatabase.Execute(R"(UPDATE "$" SET HasChildErrors = 1 WHERE LogID IN (?, ?))",
+                      {run ? run->LogID : 0, list ? list->LogID : 0});
+  }
+  FRuns.erase(KeyOf(message.ActionID, message.ActionInstance));
+}
+
+void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {
+  const TRun* const run = FindAction(message.ActionID, message.ActionInstance);
+  if (!run) {
+    RaiseUnknown(message.ActionID, message.ActionInstance, u" Message: " + message.MessageText);
+  }
+  AddMessage(run->LogID, message.MessageText, message.Status);
+}
+
+void TBuildWriter::SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
+  const String title = SafeSQLString(message.LogTitle);
+  if (message.ActionInstance < 0) {  // all runs
+    FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID > ? AND ActionID = ?)",
+                      {title, FLogID, message.ActionID});
+  } else if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
+    FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, run->LogID});
+  }
+}
+
+void TBuildWriter::StartMessageGroup(const TCoreActionStartMessageGroupMessage& message) {
+  TRun* const run = FindAction(message.ActionID, message.ActionInstance);
+  if (!run) {
+    RaiseUnknown(message.ActionID, message.ActionInstance, u" Group: " + message.MessageGroupName);
+  }
+  const String text =
+      Format(u"%s%d@%s", StartOfGroup, int(message.MessageGroupType), message.MessageGroupName);
+  run->Groups.push_back(AddMessage(run->LogID, text, message.Status));
+}
+
+void TBuildWriter::EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
+  TRun* const run = FindAction(message.ActionID, message.ActionInstance);
+  if (!run) RaiseUnknown(message.ActionID, message.ActionInstance, {});
+  AddMessage(run->LogID, EndOfGroup, message.Status);
+  if (run->Groups.empty()) return;
+  // Its first message tells how a group has ended.
+  FDatabase.Execute(R"(UPDATE "$:KWMessages" SET Tag = ? WHERE MessageID = ?)",
+                    {message.Status, run->Groups.back()});
+  run->Groups.pop_back();
+}
+
+void TBuildWriter::RaiseUnknown(const String& actionID, int instance, const String& details) {
+  throw Exception(u"Unable to find parent id of action. ActionID: " + actionID + u" Instance: " +
+                  NumberToText(instance) + details +
+                  u" PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
+}
+
+TBuildWriter::TRun* TBuildWriter::FindRun(const String& id, int instance) {
+  const auto run = FRuns.find(KeyOf(id, instance));
+  return run == FRuns.end() ? nullptr : &run->second;
+}
+
+/// Also one that has ended: a program may go on writing. Such runs are rare, so no index helps.
+TBuildWriter::TRun* TBuildWriter::FindAction(const String& id, int instance) {
+  if (id.empty()) return nullptr;
+  if (TRun* const run = FindRun(id, instance)) return run;
+  const int64_t logID = FDatabase.GetNumber(
+      R"(SELECT LogID FROM "$" WHERE LogID > ? AND ActionID = ? AND Instance = ? AND LogType = ?
+      ORDER BY LogID DESC LIMIT 1)",
+      {FLogID, id, instance, ltAction});
+  return logID ? &(FRuns[KeyOf(id, instance)] = {logID}) : nullptr;
+}
+
+void TBuildWriter::AddRun(const String& id, int instance) {
+  FRuns[KeyOf(id, instance)] = {FDatabase.GetLastRowID()};
+}
+
+int64_t TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {
+  FDatabase.Execute(R"(INSERT INTO "$:KWMessages"(ParentID, Message, Tag) VALUES(?, ?, ?))",
+                    {logID, text, tag});
+  return FDatabase.GetLastRowID();
+}
+
+}  // namespace Lumra

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Lumra::Logging {
+
+void RegisterTypes();
+
+}  // namespace Lumra::Logging

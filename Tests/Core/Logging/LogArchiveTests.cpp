@@ -1,0 +1,416 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "Base/Format.h"
+#include "Base/Paths.h"
+#include "Core/Logging/Archive.h"
+#include "Core/Utils/ErrorReporting.h"
+#include "Core/Utils/Files.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using enum TKWActionStatus;
+using enum TStatusTag;
+
+String Reported;
+
+class LogArchive : public testing::Test {
+ protected:
+  LogArchive() {
+    Reported.clear();
+    AssignGlobalErrorReportingProcedure([](const String& text) { Reported += text; });
+  }
+  ~LogArchive() override {
+    AssignGlobalErrorReportingProcedure(nullptr);
+    Log = nullptr;
+    std::filesystem::remove_all(ToUtf8(Folder));
+  }
+
+  String PathOf(StringView name) const { return JoinPath(Folder, name); }
+
+  // A build, told step by step. Each action has one run.
+
+  void StartBuild(StringView title = u"demo.kwp8", TDateTime time = Now()) {
+    TCoreBuildStartMessage message;
+    message.ProjectFile = title;
+    message.StartedBy = u"ann";
+    message.MessageDateTime = time;
+    Log->Receive(message);
+  }
+  void EndBuild(bool result = true, const String& failed = {}, TDateTime time = Now()) {
+    TCoreBuildEndMessage message;
+    message.BuildResult = result;
+    message.ErrorActionID = failed;
+    message.ErrorActionInstance = 1;
+    message.MessageDateTime = time;
+    Log->Receive(message);
+  }
+  void StartTarget(const String& id, const String& caller = {}) {
+    TCoreActionListStartMessage message;
+    message.TargetCurrentID = id;
+    message.ActionListInstance = 1;
+    message.ActionListName = id;
+    message.ParentActionID = caller;
+    message.ParentActionInstance = 1;
+    Log->Receive(message);
+  }
+  void EndTarget(const String& id, bool result = true) {
+    TCoreActionListEndMessage message;
+    message.TargetCurrentID = id;
+    message.ActionListInstance = 1;
+    message.ActionListResult = result;
+    Log->Receive(message);
+  }
+  void StartAction(const String& id, const String& parent = {}, bool isHidden = false) {
+    TCoreActionStartMessage message;
+    message.ActionID = id;
+    message.ActionInstance = 1;
+    message.ActionLogTitle = id;
+    message.ActionName = u"Step";
+    message.ActionClassName = u"TStep";
+    message.ActionStatus = bsRunning;
+    message.ActionHidden = isHidden;
+    message.ParentActionID = parent;
+    message.ParentActionInstance = 1;
+    message.TargetCurrentID = u"Default";
+    message.TargetInstance = 1;
+    Log->Receive(message);
+  }
+  void EndAction(const String& id, TKWActionStatus status = bsCompleted, TDateTime time = Now()) {
+    TCoreActionEndMessage message;
+    message.ActionID = id;
+    message.ActionInstance = 1;
+    message.ActionStatus = status;
+    message.ActionResult = status != bsError;
+    message.TargetCurrentID = u"Default";
+    message.ActionListInstance = 1;
+    message.MessageDateTime = time;
+    Log->Receive(message);
+  }
+  void EndChildren(const String& id, bool hasErrors = false, TDateTime time = Now()) {
+    TCoreActionChildrenDoneMessage message;
+    message.ActionID = id;
+    message.ActionInstance = 1;
+    message.TargetCurrentID = u"Default";
+    message.ActionListInstance = 1;
+    message.HasChildErrors = hasErrors;
+    message.MessageDateTime = time;
+    Log->Receive(message);
+  }
+  void Tell(const String& id, const String& text, TStatusTag tag = Information) {
+    TCoreActionStatusMessage message;
+    message.ActionID = id;
+    message.ActionInstance = 1;
+    message.MessageText = text;
+    message.Status = tag;
+    Log->Receive(message);
+  }
+  void Run(const String& id, const std::vector<String>& texts = {},
+           TKWActionStatus status = bsCompleted, const String& parent = {}) {
+    StartAction(id, parent);
+    for (const String& text : texts) Tell(id, text);
+    EndAction(id, status);
+    EndChildren(id);
+  }
+  void RunBuild(StringView title = u"demo.kwp8", bool result = true) {
+    StartBuild(title);
+    StartTarget(u"Default");
+    Run(u"A", {u"text"});
+    EndTarget(u"Default");
+    EndBuild(result);
+  }
+
+  int64_t Count(StringView name, const std::string& sql) {
+    TDatabase database(PathOf(name), true);
+    database.SetName(ChangeFileExt(name, {}));
+    return database.GetNumber(sql);
+  }
+  static std::vector<String> TitlesOf(const std::vector<TKWLogItem>& items) {
+    std::vector<String> titles;
+    for (const TKWLogItem& item : items) titles.push_back(item.LogTitle);
+    return titles;
+  }
+
+  const String Folder = [] {
+    char name[] = "/tmp/LogArchiveXXXXXX";
+    return FromUtf8(mkdtemp(name));
+  }();
+  Ref<IKWLogArchive> Log = New<TKWLogArchive>();
+};
+
+TEST_F(LogArchive, KeepsTheHistoryOfBuilds) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  EXPECT_EQ(Log->GetLogCount(), 0);
+  EXPECT_FALSE(Log->GetLatestBuildHistoryItem());
+  StartBuild();
+  StartTarget(u"Default");
+  Run(u"Good");
+  Run(u"Skipped", {}, bsSkipped);
+  Run(u"Ignored", {}, bsErrorIgnored);
+  StartAction(u"Bad");
+  for (int i = 0; i < 25; ++i) Tell(u"Bad", NumberToText(i));
+  EndAction(u"Bad", bsError);
+  EndChildren(u"Bad");
+  EndTarget(u"Default", false);
+  EndBuild(false, u"Bad");
+
+  const auto build = Log->GetLatestBuildHistoryItem();
+  EXPECT_EQ(build->GetBuildTitle(), u"demo.kwp8");
+  EXPECT_EQ(build->GetStartedBy(), u"ann");
+  EXPECT_FALSE(build->GetResult());
+  EXPECT_EQ(build->GetTotalActions(), 4);
+  EXPECT_EQ(build->GetSuccessfulActions(), 1);
+  EXPECT_EQ(build->GetSkippedActions(), 1);
+  EXPECT_EQ(build->GetIgnoredErrors(), 1);
+  EXPECT_EQ(build->GetErrorActions(), 1);
+  EXPECT_THAT(TitlesOf(build->GetActionsInError()), ElementsAre(u"Bad"));
+  EXPECT_THAT(TitlesOf(build->GetIgnoredActionsInError()), ElementsAre(u"Ignored"));
+  const auto target = build->GetLogItems(build->GetLogID(), false).at(0);
+  EXPECT_EQ(target.LogItemType, TLogItemType::liActionList);
+  EXPECT_FALSE(target.Result);
+  EXPECT_EQ(build->GetLogItems(target.LogID, false).size(), 4);
+
+  Log->Close();
+  EXPECT_EQ(Log->GetLogCount(), 0);
+  EXPECT_NE(MessageOf([&] { build->GetActionsInError(); }), u"");
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWBuildHistory" WHERE LastError
+      LIKE 'Action "Bad" [Step] failed.' || char(13, 10) || '5' || char(13, 10) || '6%24')"),
+            1);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ToUtf8(Folder)), {}), 1);
+}
+
+TEST_F(LogArchive, SearchesTitlesAndMessages) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild();
+  StartTarget(u"Default");
+  Run(u"50% done");
+  Run(u"500 done", {u"Zeitüberschreitung\r\nx\r\n"});
+  EndTarget(u"Default");
+  EndBuild();
+  const auto build = Log->GetLatestBuildHistoryItem();
+  const std::pair<StringView, std::vector<StringView>> cases[] = {
+      {u"50%", {u"50% done"}},
+      {u"MESSAGE:ZEITÜBER", {u"500 done"}},
+      {u"Action:zeit", {}},
+      {u"it's", {}},
+      {u"x", {u"500 done"}}};
+  for (const auto& [text, titles] : cases) {
+    EXPECT_THAT(TitlesOf(build->FindActionsWithDescription(text)),
+                testing::ElementsAreArray(titles))
+        << ToUtf8(text);
+  }
+  const auto found = build->FindActionsWithDescription(u"500");
+  std::vector<String> lines;
+  for (const auto& message : build->GetMessagesForLogItem(found.at(0).LogID)) {
+    lines.push_back(message.Text);
+  }
+  EXPECT_THAT(lines, ElementsAre(u"Zeitüberschreitung", u"x", u""));
+}
+
+TEST_F(LogArchive, SetsADamagedLogAside) {
+  for (const StringView aside : {u"build.1.kwl8", u"build.2.kwl8"}) {
+    Log->Close();
+    TFileWriter::SaveToFile(PathOf(u"build.kwl8"), u"garbage", false, TEncoding::UTF8);
+    Log->Open(PathOf(u"build.kwl8"));
+    EXPECT_EQ(Log->GetLogCount(), 0);
+    EXPECT_EQ(TFileReader::LoadFromFile(PathOf(aside)).Text, u"garbage");
+  }
+  EXPECT_NE(Reported.find(u"\r\nThe log file build.kwl8 is corrupt.\r\n"), Reported.npos);
+  EXPECT_NE(
+      Reported.find(u"\r\nThe corrupt log file will be renamed to " + PathOf(u"build.1.kwl8")),
+      Reported.npos);
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 1);
+}
+
+TEST_F(LogArchive, RefusesWhatItCannotUse) {
+  EXPECT_EQ(MessageOf([&] { Log->Open(PathOf(u"a.txt")); }),
+            u"Exception: Log files must have extension : .kwl8");
+  Log->Open(PathOf(u"my log (1).kwl8"));
+  EXPECT_EQ(Log->GetFileName(), PathOf(u"my log _1_.kwl8"));
+  const auto other = New<TKWLogArchive>();
+  EXPECT_EQ(MessageOf([&] { other->Open(PathOf(u"my log _1_.kwl8"), false, {}); }),
+            u"Exception: Log file is locked by another Kestrelworks instance");
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 1);
+  EXPECT_EQ(Reported, u"");
+}
+
+TEST_F(LogArchive, GivesABrokenOffBuildAnEnd) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild(u"demo.kwp8", {45000});
+  StartTarget(u"Default");
+  Run(u"A");
+  StartAction(u"B");
+  Log->Close();
+  Log->Open(PathOf(u"demo.kwl8"));
+  const auto build = Log->GetLatestBuildHistoryItem();
+  EXPECT_FALSE(build->GetResult());
+  EXPECT_GT(build->GetEndTime(), build->GetStartTime());
+  EXPECT_EQ(build->GetRunTime(), build->GetRunTime());
+  EXPECT_EQ(build->GetTotalActions(), 2);
+  // What comes late belongs to no build.
+  Tell(u"B", u"late");
+  EndBuild();
+  EXPECT_FALSE(Log->GetLatestBuildHistoryItem()->GetResult());
+  EXPECT_EQ(Log->GetBuildSuccessRatio({}, {}).Fail, 1);
+
+  StartBuild();
+  StartBuild();  // the first one never told of its end
+  EndBuild();
+  EXPECT_EQ(Log->GetLogCount(), 3);
+  EXPECT_EQ(Log->GetBuildSuccessRatio({}, {}).Fail, 2);
+  EXPECT_EQ(Log->GetBuildSuccessRatio({}, {}).Success, 1);
+}
+
+TEST_F(LogArchive, CommitsWhatARunHasTold) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild();
+  StartTarget(u"Default");
+  const auto size = std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8")));
+  // No further record comes; the page cache of the database holds little less than this.
+  StartAction(u"A");
+  Tell(u"A", String(30000, u'x'));
+  for (int i = 0; i < 100 && std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) == size;
+       ++i) {
+    TEvent().Wait(100);
+  }
+  EXPECT_GT(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))), size);
+}
+
+TEST_F(LogArchive, KeepsTheLatestLogs) {
+  Log->SetMaxEntries(-5);
+  EXPECT_EQ(Log->GetMaxEntries(), 1);
+  Log->SetMaxEntries(2);
+  Log->Open(PathOf(u"demo.kwl8"));
+  // The clock goes back in autumn: the order of the builds counts, not their time.
+  for (const double time : {45000.3, 45000.2, 45000.1}) {
+    StartBuild(u"demo.kwp8", {time});
+    StartTarget(u"Default");
+    Run(u"A", {u"text"});
+    EndTarget(u"Default");
+    EndBuild(true, {}, {time + 0.01});
+  }
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_EQ(Log->GetBuildHistoryIDs(false, true).size(), 2);
+  const auto ids = Log->GetBuildHistoryIDs(true, true);
+  ASSERT_EQ(ids.size(), 3);
+  const auto deleted = Log->GetBuildHistoryItemByID(ids[0]);
+  EXPECT_TRUE(deleted->GetDeleted());
+  EXPECT_EQ(deleted->GetStartTime(), TDateTime{45000.3});
+  EXPECT_TRUE(deleted->GetLogsForAction(u"A").empty());
+
+  StartBuild();
+  Log->Clear();
+  EndBuild();
+  EXPECT_EQ(Log->GetLogCount(), 1);
+  Log->PackLogfile();
+  Log->Close();
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$")"), 1);
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWMessages")"), 0);
+}
+
+TEST_F(LogArchive, GoesOnWithACopy) {
+  Log->Open(PathOf(u"a.kwl8"));
+  StartBuild();
+  EXPECT_EQ(MessageOf([&] { Log->SaveAs(PathOf(u"b.kwl8"), true); }),
+            u"Exception: Can't close log file while running");
+  EndBuild();
+  Log->SaveAs(PathOf(u"b.kwl8"), true);
+  RunBuild(u"second");
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_NE(MessageOf([&] { Log->SaveAs(PathOf(u"a.kwl8"), false); }), u"");
+  EXPECT_EQ(Log->GetFileName(), PathOf(u"b.kwl8"));
+  EXPECT_EQ(Log->GetLogCount(), 2);
+
+  const auto other = New<TKWLogArchive>();
+  other->Open(PathOf(u"a.kwl8"), false, {});
+  EXPECT_EQ(other->GetLogCount(), 1);
+  EXPECT_NE(MessageOf([&] { Log->SaveAs(PathOf(u"a.kwl8"), true); }), u"");
+  EXPECT_EQ(other->GetLogCount(), 1);
+  Log->SaveAs(PathOf(u"b.kwl8"), true);
+  EXPECT_FALSE(Log->GetIsOpen());
+}
+
+TEST_F(LogArchive, ReadsALogWithoutWriting) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  RunBuild();
+  Log->Open(PathOf(u"demo.kwl8"), true);
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 1);
+  const auto other = New<TKWLogArchive>();
+  other->Open(PathOf(u"demo.kwl8"), true, {});
+  EXPECT_EQ(other->GetLogCount(), 1);
+}
+
+TEST_F(LogArchive, BringsOlderLogsUpToDate) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild();
+  StartTarget(u"Default");
+  Run(u"Bad", {u"reason"}, bsError);
+  EndTarget(u"Default", false);
+  EndBuild(false, u"Bad");
+  Log->Close();
+  {
+    TDatabase database(PathOf(u"demo.kwl8"), false);
+    database.SetName(u"demo");
+    for (const char* sql :
+         {R"(DROP TABLE "$:KWBuildHistory")", R"(ALTER TABLE "$" DROP COLUMN HasChildErrors)",
+          R"(ALTER TABLE "$" DROP COLUMN OriginalActionID)",
+          R"(UPDATE "$:KWAdmin" SET IntValue = 6)"}) {
+      database.Execute(sql);
+    }
+  }
+  // The tables keep their names in a copy.
+  std::filesystem::rename(ToUtf8(PathOf(u"demo.kwl8")), ToUtf8(PathOf(u"other.kwl8")));
+  std::vector<int> percents;
+  Log->Open(PathOf(u"other.kwl8"), false, [&](const String& message, int percent, bool) {
+    EXPECT_EQ(message, u"Upgrading Log File...");
+    percents.push_back(percent);
+  });
+  EXPECT_THAT(percents, ElementsAre(0, 100));
+  const auto build = Log->GetLatestBuildHistoryItem();
+  EXPECT_FALSE(build->GetResult());
+  EXPECT_EQ(build->GetErrorActions(), 1);
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_EQ(Reported, u"");
+}
+
+TEST_F(LogArchive, CountsBuildsByTheirTime) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  // Two on Friday, 31 May 2024, and one on Monday of week 1 of 2025, which is still December.
+  const std::pair<TDateTime, bool> builds[] = {
+      {EncodeDateTime({.Year = 2024, .Month = 5, .Day = 31, .Hour = 9}), true},
+      {EncodeDateTime({.Year = 2024, .Month = 5, .Day = 31, .Hour = 23}), false},
+      {EncodeDateTime({.Year = 2024, .Month = 12, .Day = 30, .Hour = 9}), true}};
+  for (const auto& [time, result] : builds) {
+    StartBuild(u"", time);
+    EndBuild(result, {}, time);
+  }
+  const TDateTime last = EncodeDateTime({.Year = 2024, .Month = 5, .Day = 31});
+  EXPECT_EQ(Log->GetBuildSuccessRatio({}, last).Success, 1);
+  EXPECT_EQ(Log->GetBuildSuccessRatio({}, last).Fail, 1);
+  EXPECT_EQ(Log->GetBuildSuccessRatio({last.Value + 1}, {}).Success, 1);
+
+  const auto counts = [&](TBuildStatsType type, bool showFail = true) {
+    String text;
+    for (const auto& bucket : Log->GetBuildHistoryStats(type, true, showFail, {}, {})) {
+      if (bucket.Success + bucket.Fail == 0) continue;
+      text += Format(u"%s %d-%d|", bucket.Item, bucket.Success, bucket.Fail);
+    }
+    return text;
+  };
+  EXPECT_EQ(counts(TBuildStatsType::bsTimeOfDay), u"9:00 2-0|23:00 0-1|");
+  EXPECT_EQ(counts(TBuildStatsType::bsDayOfWeek), u"Monday 1-0|Friday 1-1|");
+  EXPECT_EQ(counts(TBuildStatsType::bsByWeek), u"1 1-0|22 1-1|");
+  EXPECT_EQ(counts(TBuildStatsType::bsByMonth), u"May 1-1|December 1-0|");
+  EXPECT_EQ(counts(TBuildStatsType::bsByDay, false), u"2024-05-31 1-0|2024-12-30 1-0|");
+}
+
+}  // namespace
+}  // namespace Lumra

@@ -1,0 +1,100 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "Core/Logging/Archive.h"
+#include "Core/Logging/Receiver.h"
+#include "Core/Messaging/Messaging.h"
+
+namespace Lumra {
+namespace {
+
+class LogReceiver : public testing::Test {
+ protected:
+  LogReceiver() {
+    Log->Open(FromUtf8(Folder) + u"/demo.kwl8", false, {});
+    Receiver->SetArchive(Log);
+  }
+  ~LogReceiver() override { std::filesystem::remove_all(Folder); }
+
+  void Export(const String& actionID) {
+    TCoreBuildExportLogMessage message;
+    message.CallingActionID = actionID;
+    Channel->PostMessage(message);
+  }
+  void RunBuild() {
+    Channel->PostMessage(TCoreBuildStartMessage());
+    Channel->PostMessage(TCoreBuildEndMessage{.BuildResult = true});
+  }
+
+  const std::string Folder = [] {
+    char name[] = "/tmp/LogReceiverXXXXXX";
+    return std::string(mkdtemp(name));
+  }();
+  const Ref<IMessageChannel> Channel = TMessageChannelFactory::CreateChannel();
+  const Ref<TKWLogArchive> Log = New<TKWLogArchive>();
+  Ref<IKWLogReceiver> Receiver = NewLogReceiver(Channel);
+};
+
+TEST_F(LogReceiver, WritesAllThatWasTold) {
+  for (int i = 1; i <= 3; ++i) {
+    RunBuild();
+    Receiver->WaitForExportReady({});
+    EXPECT_EQ(Log->GetLogCount(), i);
+    EXPECT_TRUE(Log->GetLatestBuildHistoryItem()->GetResult());
+    EXPECT_GT(Log->GetLatestBuildHistoryItem()->GetEndTime().Value, 0);
+  }
+  EXPECT_TRUE(Receiver->GetFinished());
+}
+
+TEST_F(LogReceiver, LeavesOutWhatIsNotToBeSaved) {
+  RunBuild();
+  Receiver->WaitForExportReady({});
+  Receiver->SetDisableSaveLogtoArchive(true);
+  RunBuild();
+  Receiver->WaitForExportReady({});
+  EXPECT_EQ(Log->GetLogCount(), 1);
+  EXPECT_FALSE(Receiver->GetHasLatestBuild());
+  Receiver->SetDisableSaveLogtoArchive(false);
+  RunBuild();
+  Receiver->WaitForExportReady({});
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_TRUE(Receiver->GetHasLatestBuild());
+}
+
+TEST_F(LogReceiver, HasAnExportWaitForItsAction) {
+  Channel->PostMessage(TCoreBuildStartMessage());
+  Export(u"");
+  Export(u"A");
+  Receiver->WaitForExportReady(u"A");
+  EXPECT_FALSE(Receiver->GetFinished());
+
+  std::atomic<bool> isReady = false;
+  std::thread action([&] {
+    Receiver->WaitForExportReady(u"A");  // once more
+    isReady = true;
+  });
+  Receiver->WaitForExportReady({});
+  EXPECT_FALSE(isReady);
+  Export(u"B");
+  Receiver->WaitForExportReady(u"B");
+  EXPECT_FALSE(isReady);
+  Export(u"A");
+  action.join();
+
+  // The announcement never comes, but the build ends.
+  std::thread last([&] { Receiver->WaitForExportReady(u"C"); });
+  Channel->PostMessage(TCoreBuildEndMessage());
+  last.join();
+}
+
+TEST_F(LogReceiver, EndsWhileABuildGoesOn) {
+  Channel->PostMessage(TCoreBuildStartMessage());
+  for (int i = 0; i < 1000; ++i) Channel->PostMessage(TCoreActionStatusMessage());
+  Receiver = nullptr;
+  EXPECT_FALSE(Channel->HasSubscribers());
+}
+
+}  // namespace
+}  // namespace Lumra
