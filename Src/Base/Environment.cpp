@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "Base/Encoding.h"
 #include "Base/StringList.h"
 
 namespace Lumra {
@@ -25,7 +26,7 @@ static TTable& Table() {
 
 TEnvBlock::TEnvBlock(char** variables) {
   for (; *variables; ++variables) {
-    const String text = FromUtf8(*variables);
+    const String text = TEncoding::Console().Decode(*variables);
     const size_t end = text.find(u'=', 1);
     if (end != text.npos) FVariables.push_back({text.substr(0, end), text.substr(end + 1)});
   }

@@ -12,6 +12,7 @@
 #include "Core/Stepping/Stepping.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Variables.h"
+#include "Platform/Descriptors.h"
 
 namespace Lumra {
 
@@ -19,6 +20,7 @@ static bool IsInitialised = false;
 
 void InitCore() {
   if (IsInitialised) return;
+  RaiseDescriptorLimit();  // each thread takes some
   // Each may use what those before it have registered.
   Serialization::RegisterTypes();
   Process::RegisterTypes();

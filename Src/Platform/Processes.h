@@ -7,38 +7,25 @@
 
 #include "Base/Environment.h"
 #include "Base/Threads.h"
+#include "Platform/Descriptors.h"
 
 namespace Lumra {
 
-/// A descriptor of the system, closed with its owner.
-class TDescriptor {
- public:
-  explicit TDescriptor(int value = -1) : FValue(value) {}
-  TDescriptor(TDescriptor&& other) noexcept : FValue(std::exchange(other.FValue, -1)) {}
-  TDescriptor& operator=(TDescriptor other) noexcept {
-    std::swap(FValue, other.FValue);
-    return *this;
-  }
-  ~TDescriptor();
-
-  explicit operator bool() const { return FValue >= 0; }
-  int Get() const { return FValue; }
-
- private:
-  int FValue;
-};
+/// The words of a command line. Double quotes keep blanks together; a backslash before one makes it
+/// a character. Single quotes do so around a whole word only.
+std::vector<String> SplitCommandLine(StringView line);
 
 /// A program to start.
 struct TCommand {
-  /// The program, sought along the PATH that it will have unless its folder is named, then its
-  /// arguments. Double quotes keep blanks together; a backslash before one makes it a character.
-  /// Single quotes do so around a whole argument only.
-  String CommandLine;
+  /// Sought along the PATH that it will have unless its folder is named.
+  String Program;
+  std::vector<String> Arguments = {};
   String Folder = {};  // empty: the current one
   std::vector<String> Variables = Environment::GetAll();
 
   // Each of the standard streams is a descriptor that the child gets too, or one of these.
   static constexpr int Nothing = -1, Pipe = -2;
+  static constexpr int SameAsOutput = -3;  // for errors, which then keep their place in the output
   int Input = Nothing, Output = Nothing, Error = Nothing;
 };
 
@@ -60,8 +47,8 @@ class TChildProcess {
   /// Waits for the end, but not for long if the child was killed: with rights of its own it goes
   /// on. 128 and the signal if that ended it.
   int GetExitCode();
-  /// Ends the child and all that it started or that runs in its session. Unless it had ended
-  /// before, this is its exit code.
+  /// Ends the child and all that it started, to any depth. Unless it had ended before, this is its
+  /// exit code.
   void Kill(int exitCode);
 
   /// From -20, the most urgent, to 19. A priority that this user may not give changes nothing.
@@ -73,8 +60,9 @@ class TChildProcess {
 
   // Its pipes. One thread at a time may serve them, any may write.
 
-  /// Waits until there is something to read or to write, and does it. False once the stop is ready.
-  bool ServePipes(TWaitable stop, int milliseconds, const TReadProc& read);
+  /// Waits until there is something to read or to write, and does it. False once one of the others
+  /// is ready.
+  bool ServePipes(std::vector<TWaitable> others, int milliseconds, const TReadProc& read);
   /// What waits in the pipes now. Others may hold them and write on for ever.
   void ReadRest(const TReadProc& read);
   /// False if nobody reads that.
@@ -90,6 +78,7 @@ class TChildProcess {
   void WriteSome();
 
   int FID;
+  const std::string FMark;  // in the environment of all that it starts
   TDescriptor FHandle;
   TDescriptor FPipes[3];
   std::atomic<int> FKillCode = 0;

@@ -16,21 +16,17 @@ class TCounter : public TWeakReferencedObject, public virtual IStdIOCallback {
 };
 
 // Lines of 60 characters.
-Ref<IProcess> PrintLines(int bytes) {
-  const auto process = TProcess::NewProcess();
-  process->SetExecutable(u"sh");
-  process->SetParams(
-      u"-c \"yes 'A line of common length, as compilers print it by thousands' | head -c " +
-      NumberToText(bytes) + u"\"");
-  return process;
+TProcessSettings PrintLines(int bytes) {
+  return {.Executable = u"sh",
+          .Params =
+              u"-c \"yes 'A line of common length, as compilers print it by thousands' | head -c " +
+              NumberToText(bytes) + u"\""};
 }
 
 void CaptureOutput(benchmark::State& state) {
   constexpr int Bytes = 200'000'000;
-  const auto process = PrintLines(Bytes);
   const auto counter = New<TCounter>();
-  process->SetCallBack(counter);
-  for (auto _ : state) process->Execute();
+  for (auto _ : state) TProcess::NewProcess()->Execute(PrintLines(Bytes), counter.Get());
   if (counter->Size < Bytes / 2) state.SkipWithError("output is missing");
   state.SetBytesProcessed(state.iterations() * Bytes);
 }
@@ -38,16 +34,17 @@ BENCHMARK(CaptureOutput)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void CaptureList(benchmark::State& state) {
   constexpr int Bytes = 200'000'000;
-  const auto process = PrintLines(Bytes);
-  for (auto _ : state) process->ExecuteAndCapture(*New<TStringList>());
+  for (auto _ : state) {
+    TProcess::NewProcess()->ExecuteAndCapture(PrintLines(Bytes), *New<TStringList>());
+  }
   state.SetBytesProcessed(state.iterations() * Bytes);
 }
 BENCHMARK(CaptureList)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void StartProgram(benchmark::State& state) {
-  const auto process = TProcess::NewProcess();
-  process->SetExecutable(u"true");
-  for (auto _ : state) process->ExecuteAndCapture(*New<TStringList>());
+  for (auto _ : state) {
+    TProcess::NewProcess()->ExecuteAndCapture({.Executable = u"true"}, *New<TStringList>());
+  }
 }
 BENCHMARK(StartProgram)->UseRealTime()->Unit(benchmark::kMicrosecond);
 

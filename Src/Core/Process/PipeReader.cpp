@@ -10,7 +10,7 @@ void TKWPipeReader::Read(std::string_view bytes) {
   for (auto start = text.begin();;) {
     const auto end = std::find_if(start, text.end(), isControl);
     FCurrentLine.append(start, end);
-    if (end == text.end()) return;
+    if (end == text.end()) break;
     if (*end == u'\0') FCurrentLine += u' ';
     if (*end == u'\n') {
       FReadProc(FCurrentLine);
@@ -18,6 +18,9 @@ void TKWPipeReader::Read(std::string_view bytes) {
     }
     start = end + 1;
   }
+  if (FCurrentLine.size() < LongestLine) return;
+  FReadProc(FCurrentLine);
+  FCurrentLine.clear();
 }
 
 void TKWPipeReader::ShutDown() {

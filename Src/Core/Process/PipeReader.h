@@ -11,6 +11,8 @@ namespace Lumra {
 class TKWPipeReader {
  public:
   using TReadProc = std::function<void(const String& line)>;
+  /// A longer one comes in pieces.
+  static constexpr size_t LongestLine = 4 << 20;
 
   TKWPipeReader(TEncoding encoding, TReadProc readProc)
       : FDecoder(encoding), FReadProc(std::move(readProc)) {}

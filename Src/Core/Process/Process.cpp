@@ -71,98 +71,27 @@ class TOutput {
 
 class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
  public:
-  int Execute() override { return Execute(nullptr); }
-  int ExecuteAndCapture(TStringList& output) override { return Execute(&output); }
+  int Execute(const TProcessSettings& settings, IStdIOCallback* callBack) override;
+  int ExecuteAndCapture(const TProcessSettings& settings, TStringList& output) override;
   void Terminate() override;
   bool WriteString(const String& text) override;
-  bool WriteLn(const String& text) override { return WriteString(text + String(LineBreak)); }
 
   int GetLastReturn() const override { return FLastReturn; }
-  String GetLastErrorMessage() const override { return SystemErrorText(FLastReturn); }
   bool GetTimedOut() const override { return FTimedOut; }
   int GetProcessID() const override { return FProcessID; }
   Ref<IKWDialogMonitor> GetErrorDialogMonitor() const override { return FErrorDialogMonitor; }
 
-  String GetExecutable() const override { return FExecutable; }
-  void SetExecutable(const String& fileName) override;
-  String GetParams() const override { return FParams; }
-  void SetParams(const String& params) override { FParams = params; }
-  String GetStartDir() const override { return FStartDir; }
-  void SetStartDir(const String& folder) override { FStartDir = folder; }
-  Ref<TStringList> GetEnvironmentVariables() const override { return FEnvironmentVariables; }
-  bool GetHideWindow() const override { return FHideWindow; }
-  void SetHideWindow(bool isHidden) override { FHideWindow = isHidden; }
-  TKWExecuteThreadPriority GetThreadPriority() const override { return FThreadPriority; }
-  void SetThreadPriority(TKWExecuteThreadPriority priority) override { FThreadPriority = priority; }
-  uint32_t GetProcessorAffinity() const override { return FProcessorAffinity; }
-  void SetProcessorAffinity(uint32_t mask) override { FProcessorAffinity = mask; }
-
-  bool GetWaitForCompletion() const override { return FWaitForCompletion; }
-  void SetWaitForCompletion(bool waits) override { FWaitForCompletion = waits; }
-  uint32_t GetTimeout() const override { return FTimeout; }
-  void SetTimeout(uint32_t milliseconds) override { FTimeout = milliseconds; }
-  bool GetTerminateOnTimeout() const override { return FTerminateOnTimeout; }
-  void SetTerminateOnTimeout(bool terminates) override { FTerminateOnTimeout = terminates; }
-  TEvent* GetTerminateEvent() const override { return FTerminateEvent; }
-  void SetTerminateEvent(TEvent* event) override { FTerminateEvent = event; }
-  int GetTerminateReturnCode() const override { return FTerminateReturnCode; }
-  void SetTerminateReturnCode(int code) override { FTerminateReturnCode = code; }
-  bool GetUseDialogMonitor() const override { return FUseDialogMonitor; }
-  void SetUseDialogMonitor(bool isUsed) override { FUseDialogMonitor = isUsed; }
-
-  Ref<IStdIOCallback> GetCallBack() const override { return FCallBack; }
-  void SetCallBack(const Ref<IStdIOCallback>& callBack) override { FCallBack = callBack; }
-  bool GetRedirectStdOut() const override { return FRedirectStdOut; }
-  void SetRedirectStdOut(bool isRedirected) override { FRedirectStdOut = isRedirected; }
-  bool GetRedirectStdErr() const override { return FRedirectStdErr; }
-  void SetRedirectStdErr(bool isRedirected) override { FRedirectStdErr = isRedirected; }
-  bool GetRedirectStdIn() const override { return FRedirectStdIn; }
-  void SetRedirectStdIn(bool isRedirected) override { FRedirectStdIn = isRedirected; }
-  String GetInputFile() const override { return FInputFile; }
-  void SetInputFile(const String& fileName) override { FInputFile = fileName; }
-  TEncoding GetEncoding() const override { return FEncoding; }
-  void SetEncoding(TEncoding encoding) override { FEncoding = encoding; }
-
-  bool GetImpersonateUser() const override { return FImpersonateUser; }
-  void SetImpersonateUser(bool isImpersonated) override { FImpersonateUser = isImpersonated; }
-  String GetImpersonateUserName() const override { return FImpersonateUserName; }
-  void SetImpersonateUserName(const String& name) override;
-  String GetImpersonateUserPassword() const override { return FImpersonateUserPassword; }
-  void SetImpersonateUserPassword(const String& text) override { FImpersonateUserPassword = text; }
-  bool GetImpersonateUserNetCredsOnly() const override { return FImpersonateUserNetCredsOnly; }
-  void SetImpersonateUserNetCredsOnly(bool isOnly) override {
-    FImpersonateUserNetCredsOnly = isOnly;
-  }
-
-  int GetRefCount() const noexcept override { return TWeakReferencedObject::GetRefCount(); }
-
  private:
-  int Execute(TStringList* output);
-  std::shared_ptr<TChildProcess> Start(const TCommand& command);
-  void SetChild(const std::shared_ptr<TChildProcess>& child);
-  int Capture(TChildProcess& child, TStringList* output);
-  int Wait(TChildProcess& child);
+  using TDeliverProc = std::function<void(TChildProcess::TStandardStream, const String& text)>;
 
-  String FExecutable, FParams, FStartDir, FInputFile;
-  Ref<TStringList> FEnvironmentVariables = New<TStringList>();
-  bool FHideWindow = true;
-  TKWExecuteThreadPriority FThreadPriority = TKWExecuteThreadPriority::tpNormal;
-  uint32_t FProcessorAffinity = 0;
-  bool FWaitForCompletion = true;
-  uint32_t FTimeout = 0;
-  bool FTerminateOnTimeout = true;
-  TEvent* FTerminateEvent = nullptr;
-  std::atomic<int> FTerminateReturnCode = 999;
-  bool FUseDialogMonitor = false;
-  Ref<IStdIOCallback> FCallBack;
-  bool FRedirectStdOut = true, FRedirectStdErr = true, FRedirectStdIn = false;
-  TEncoding FEncoding = TEncoding::Console();
-  bool FImpersonateUser = false, FImpersonateUserNetCredsOnly = false;
-  String FImpersonateUserName, FImpersonateUserPassword;
+  int Run(const TProcessSettings& settings, TCommand command, int batchSize,
+          const TDeliverProc& deliver);
+  std::shared_ptr<TChildProcess> Start(const TProcessSettings& settings, const TCommand& command);
+  int Wait(TChildProcess& child, const TProcessSettings& settings, int batchSize,
+           const TDeliverProc& deliver);
 
   int FLastReturn = 0;
-  std::atomic<bool> FTimedOut = false;
-  std::exception_ptr FFailure;  // of the callback
+  bool FTimedOut = false;
   std::atomic<int> FProcessID = 0;
   Ref<IKWDialogMonitor> FErrorDialogMonitor;
 
@@ -170,25 +99,9 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
   std::weak_ptr<TChildProcess> FChild;  // while someone waits for it
 };
 
-void TKWProcess::SetExecutable(const String& fileName) { FExecutable = StripQuotes(fileName); }
-
-void TKWProcess::SetImpersonateUserName(const String& name) {
-  const size_t end = name.find(u'\\');
-  FImpersonateUserName =
-      end == name.npos ? name : name.substr(end + 1) + u'@' + name.substr(0, end);
-}
-
-void TKWProcess::SetChild(const std::shared_ptr<TChildProcess>& child) {
-  const std::lock_guard lock(FLock);
-  FChild = child;
-}
-
 void TKWProcess::Terminate() {
   const std::lock_guard lock(FLock);
-  const auto child = FChild.lock();
-  if (!child) return;
-  child->Kill(Terminated);
-  FTerminateReturnCode = Terminated;
+  if (const auto child = FChild.lock()) child->Kill(Terminated);
 }
 
 bool TKWProcess::WriteString(const String& text) {
@@ -197,58 +110,91 @@ bool TKWProcess::WriteString(const String& text) {
   return child && child->Write(TEncoding::UTF16LE.Encode(text));
 }
 
-int TKWProcess::Execute(TStringList* output) {
+int TKWProcess::Execute(const TProcessSettings& settings, IStdIOCallback* callBack) {
+  TCommand command;
+  if (settings.WaitForCompletion && callBack) {
+    if (settings.RedirectStdIn) command.Input = TCommand::Pipe;
+    if (settings.RedirectStdOut || settings.RedirectStdErr) {
+      command.Output = settings.RedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
+      command.Error = settings.RedirectStdErr ? TCommand::Pipe : STDERR_FILENO;
+    }
+  }
+  // So many lines at a time do not flood the receiver.
+  return Run(settings, command, 8, [&](auto stream, const String& text) {
+    if (stream == TChildProcess::Output) {
+      callBack->OnStdOutData(*this, text);
+    } else {
+      callBack->OnStdErrData(*this, text);
+    }
+  });
+}
+
+int TKWProcess::ExecuteAndCapture(const TProcessSettings& settings, TStringList& output) {
+  TCommand command;
+  if (settings.WaitForCompletion) {
+    if (settings.RedirectStdIn) command.Input = TCommand::Pipe;
+    command.Output = settings.RedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
+    command.Error = !settings.RedirectStdErr  ? STDERR_FILENO
+                    : settings.RedirectStdOut ? TCommand::SameAsOutput
+                                              : TCommand::Pipe;
+  }
+  return Run(settings, command, 1, [&](auto, const String& line) { output.Add(line); });
+}
+
+int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batchSize,
+                    const TDeliverProc& deliver) {
   FLastReturn = 0;
   FTimedOut = false;
-  if (Trim(FExecutable).empty()) throw Exception(u"IProcess - Executable property not set");
-
-  TCommand command;
-  command.CommandLine = DoubleQuoteString(FExecutable, true) + u' ' + FParams;
-  command.Folder = FStartDir;
-  if (FEnvironmentVariables->GetCount() > 0) {
+  command.Program = StripQuotes(settings.Executable);
+  if (Trim(command.Program).empty()) throw Exception(u"IProcess - Executable property not set");
+  command.Arguments = SplitCommandLine(settings.Params);
+  command.Folder = settings.StartDir;
+  if (settings.EnvironmentVariables && settings.EnvironmentVariables->GetCount() > 0) {
     TEnvBlock environment;
     environment.LoadCurrentEnvironmentBlock();
-    environment.ApplyValues(*FEnvironmentVariables);
+    environment.ApplyValues(*settings.EnvironmentVariables);
     command.Variables = environment.GetEnvironmentBlock();
   }
-
-  const bool isCaptured = FWaitForCompletion && (output || FCallBack);
   std::optional<TFileStream> inputFile;
-  if (isCaptured) {
-    if (!Trim(FInputFile).empty()) {
-      if (!FileExists(FInputFile)) throw Exception(u"IProcess - InputFile not found!");
-      command.Input = inputFile.emplace(FInputFile, TFileMode::Read).GetHandle();
-    } else if (FRedirectStdIn) {
-      command.Input = TCommand::Pipe;
-    }
-    if (FRedirectStdOut || FRedirectStdErr) {
-      command.Output = FRedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
-      command.Error = FRedirectStdErr ? TCommand::Pipe : STDERR_FILENO;
-    }
+  if (settings.WaitForCompletion && !Trim(settings.InputFile).empty()) {
+    if (!FileExists(settings.InputFile)) throw Exception(u"IProcess - InputFile not found!");
+    command.Input = inputFile.emplace(settings.InputFile, TFileMode::Read).GetHandle();
   }
 
-  const auto child = Start(command);
-  if (FWaitForCompletion) {
-    SetChild(child);
-    FLastReturn = isCaptured ? Capture(*child, output) : Wait(*child);
-    SetChild(nullptr);
-  } else {
-    FLastReturn = StillActive;
+  const auto child = Start(settings, command);
+  const auto setChild = [&](const std::shared_ptr<TChildProcess>& waitedFor) {
+    const std::lock_guard lock(FLock);
+    FChild = waitedFor;
+  };
+  std::exception_ptr failure;
+  FLastReturn = StillActive;
+  if (settings.WaitForCompletion) {
+    setChild(child);
+    FLastReturn = Wait(*child, settings, batchSize, [&](auto stream, const String& text) {
+      try {
+        deliver(stream, text);
+      } catch (...) {
+        // The child must find a reader all the same.
+        if (!failure) failure = std::current_exception();
+      }
+    });
+    setChild(nullptr);
   }
   TChildProcess::LeaveRunning(child);
-  if (FFailure) std::rethrow_exception(std::exchange(FFailure, nullptr));
+  if (failure) std::rethrow_exception(failure);
   return FLastReturn;
 }
 
-std::shared_ptr<TChildProcess> TKWProcess::Start(const TCommand& command) {
-  if (FImpersonateUser) {
+std::shared_ptr<TChildProcess> TKWProcess::Start(const TProcessSettings& settings,
+                                                 const TCommand& command) {
+  if (settings.User) {
     throw Exception(
         u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
         u"available.");
   }
-  if (FProcessorAffinity & ~TSystemUtils::GetSystemProcessorAffinity()) {
-    throw Exception(
-        Format(u"Process affinity mask %d is not valid on this system.", FProcessorAffinity));
+  const uint32_t processors = settings.ProcessorAffinity;
+  if (processors & ~TSystemUtils::GetSystemProcessorAffinity()) {
+    throw Exception(Format(u"Process affinity mask %d is not valid on this system.", processors));
   }
   std::shared_ptr<TChildProcess> child;
   try {
@@ -259,61 +205,50 @@ std::shared_ptr<TChildProcess> TKWProcess::Start(const TCommand& command) {
   }
   FProcessID = child->GetID();
   static constexpr int Priorities[] = {0, -7, 10, 19};
-  if (const int priority = Priorities[int(FThreadPriority)]) child->SetPriority(priority);
-  if (FProcessorAffinity) child->SetProcessors(FProcessorAffinity);
-  FErrorDialogMonitor = FUseDialogMonitor ? CreateDialogMonitor(child) : nullptr;
+  if (const int priority = Priorities[int(settings.ThreadPriority)]) child->SetPriority(priority);
+  if (processors) child->SetProcessors(processors);
+  FErrorDialogMonitor = settings.UseDialogMonitor ? CreateDialogMonitor(child) : nullptr;
   return child;
 }
 
-int TKWProcess::Capture(TChildProcess& child, TStringList* list) {
-  const auto deliver = [&](const String& text, auto callBack) {
-    try {
-      if (list) {
-        list->Add(text);
-      } else {
-        (*FCallBack.*callBack)(*this, text);
-      }
-    } catch (...) {
-      // The child must find a reader all the same.
-      if (!FFailure) FFailure = std::current_exception();
-    }
+int TKWProcess::Wait(TChildProcess& child, const TProcessSettings& settings, int batchSize,
+                     const TDeliverProc& deliver) {
+  using namespace std::chrono;
+  const auto makeOutput = [&](TChildProcess::TStandardStream stream) {
+    return TOutput(settings.Encoding, batchSize,
+                   [&, stream](const String& text) { deliver(stream, text); });
   };
-  const int batchSize = list ? 1 : 8;
-  TOutput output(FEncoding, batchSize,
-                 [&](const String& text) { deliver(text, &IStdIOCallback::OnStdOutData); });
-  TOutput error(FEncoding, batchSize,
-                [&](const String& text) { deliver(text, &IStdIOCallback::OnStdErrData); });
+  TOutput output = makeOutput(TChildProcess::Output), error = makeOutput(TChildProcess::Error);
   const auto read = [&](TChildProcess::TStandardStream stream, std::string_view bytes) {
     (stream == TChildProcess::Output ? output : error).Read(bytes);
   };
-
-  TEvent stop(TEvent::Manual);
-  TThread reader(u"ProcessReader", [&] {
+  const auto end = steady_clock::now() + milliseconds(settings.Timeout);
+  const auto getDelay = [&] {
     // Forever is the largest as an unsigned number.
-    const auto delay = [&] { return int(std::min<unsigned>(output.GetDelay(), error.GetDelay())); };
-    while (child.ServePipes(stop, delay(), read)) {
-      output.DeliverIfDue();
-      error.DeliverIfDue();
-    }
-  });
-  const int result = Wait(child);
-  stop.Set();
-  reader.Join();
+    const unsigned delay = std::min<unsigned>(output.GetDelay(), error.GetDelay());
+    if (!settings.Timeout) return int(delay);
+    const int64_t left = ceil<milliseconds>(end - steady_clock::now()).count();
+    FTimedOut = left <= 0;
+    return int(std::clamp<int64_t>(left, 0, std::min<unsigned>(delay, INT_MAX)));
+  };
+
+  for (int delay = getDelay(); !FTimedOut; delay = getDelay()) {
+    if (!child.ServePipes({child.GetEnd(), settings.TerminateEvent}, delay, read)) break;
+    output.DeliverIfDue();
+    error.DeliverIfDue();
+  }
+  const bool hasEnded = WaitForAny({child.GetEnd()}, 0) == 0;
+  if (hasEnded) FTimedOut = false;
+  int result = StillActive;
+  if (!FTimedOut || settings.TerminateOnTimeout) {
+    if (!hasEnded) child.Kill(Terminated);
+    result = child.GetExitCode();
+  }
   // What the child wrote at last is still there.
   child.ReadRest(read);
   output.ShutDown();
   error.ShutDown();
   return result;
-}
-
-int TKWProcess::Wait(TChildProcess& child) {
-  const int limit = FTimeout ? int(std::min<uint32_t>(FTimeout, INT_MAX)) : Forever;
-  const int ready = FTerminateEvent ? WaitForAny({child.GetEnd(), *FTerminateEvent}, limit)
-                                    : WaitForAny({child.GetEnd()}, limit);
-  FTimedOut = ready < 0;
-  if (FTimedOut && !FTerminateOnTimeout) return StillActive;
-  if (ready != 0) Terminate();
-  return child.GetExitCode();
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 #include "Core/Process/RunProcess.h"
 
-#include <sys/mman.h>
-
+#include "Base/Encoding.h"
+#include "Base/Paths.h"
 #include "Platform/Processes.h"
 
 namespace Lumra {
@@ -9,15 +9,19 @@ namespace Lumra {
 int RunProcess(const String& program, const String& parameters, bool mustWait,
                const String& startFolder, TStringList* output, TEvent* stop) {
   TCommand command;
-  // With quotes of its own it is a command line already.
-  const bool needsQuotes =
-      program.find(u' ') != program.npos && program.find_first_of(u"\"'") == program.npos;
-  command.CommandLine = (needsQuotes ? u'"' + program + u'"' : program) + u' ' + parameters;
+  command.Program = program;
+  command.Arguments = SplitCommandLine(parameters);
+  // With quotes of its own it is the beginning of a command line.
+  if (program.find_first_of(u"\"'") != program.npos && !FileExists(program)) {
+    command.Arguments = SplitCommandLine(program + u' ' + parameters);
+    command.Program = command.Arguments.front();
+    command.Arguments.erase(command.Arguments.begin());
+  }
   command.Folder = startFolder;
-  std::optional<TFileStream> captured;
-  if (output && mustWait) {
-    captured.emplace(memfd_create("output", MFD_CLOEXEC));
-    command.Output = command.Error = captured->GetHandle();
+  const bool isCaptured = output && mustWait;
+  if (isCaptured) {
+    command.Output = TCommand::Pipe;
+    command.Error = TCommand::SameAsOutput;
   }
 
   std::shared_ptr<TChildProcess> child;
@@ -29,17 +33,21 @@ int RunProcess(const String& program, const String& parameters, bool mustWait,
   }
   constexpr int Stopped = 999;
   int result = 0;
+  std::string text;
   if (mustWait) {
-    if (stop && WaitForAny({*stop, child->GetEnd()}) == 0) child->Kill(Stopped);
+    const auto read = [&](auto, std::string_view bytes) { text += bytes; };
+    while (child->ServePipes({child->GetEnd(), stop}, Forever, read)) {
+    }
+    if (WaitForAny({child->GetEnd()}, 0) != 0) child->Kill(Stopped);
     result = child->GetExitCode();
+    child->ReadRest(read);
   }
   TChildProcess::LeaveRunning(child);
 
-  if (captured && result == Stopped) {
+  if (isCaptured && result == Stopped) {
     output->Add(u"Process Terminated!");
-  } else if (captured) {
-    captured->SetPosition(0);
-    output->LoadFromStream(*captured);
+  } else if (isCaptured) {
+    output->SetText(DecodeText(text).Text);
   }
   return result;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
+#include "Base/Format.h"
 #include "Base/Guid.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Process/RunProcess.h"
@@ -128,13 +129,15 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
     const auto output = New<TStringList>();
     const int exitCode =
         RunProcess(appPath, appParams, mustWait, startDir, output.Get(), TScriptStop::Get());
-    if (exitCode) throw Exception(u"Error running process, exit code: " + NumberToText(exitCode));
+    if (exitCode) {
+      const String message =
+          Format(u"Error running process, exit code: %d\r\n%s", exitCode, output->GetText());
+      throw Exception(String(Trim(message)));
+    }
     return output->GetText();
   }
   void Sleep(uint32_t milliseconds) {
-    TEvent never;
-    TEvent* const stop = TScriptStop::Get();
-    (stop ? *stop : never).Wait(int(std::min<uint32_t>(milliseconds, INT_MAX)));
+    WaitForAny({TScriptStop::Get()}, int(std::min<uint32_t>(milliseconds, INT_MAX)));
   }
   String GetErrorMessage(int errorCode) { return SystemErrorText(errorCode); }
   String NewGUIDString() { return NewGuidText(); }

@@ -1,5 +1,6 @@
 #include <jsc/jsc.h>
 
+#include "Platform/Descriptors.h"
 #include "Platform/JavaScript/Bridge.h"
 #include "Platform/JavaScript/SourceText.h"
 #include "Platform/ScriptLanguage.h"
@@ -74,6 +75,8 @@ class TJavaScript : public IScriptLanguage {
 };
 
 JSContextGroupRef MakeGroup() {
+  // The library ends the process when it gets none.
+  if (CountFreeDescriptors() < 64) throw EOSError(EMFILE, u"No script can run now: ");
   // Before the first engine of the process. Compiling gains nothing for scripts whose time goes
   // into the members that they use; the rest saves threads.
   static const bool isReady = [] {

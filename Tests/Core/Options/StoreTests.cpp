@@ -8,7 +8,7 @@
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
-#include "Tests/Core/Utils/ChildProcess.h"
+#include "Tests/Core/Utils/ForkedCall.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 
 namespace Lumra {
@@ -131,7 +131,7 @@ TEST_F(OptionStore, ServesManyThreadsAndProcesses) {
       writer->Commit();
     }
   };
-  std::vector<TChildProcess> children;
+  std::vector<TForkedCall> children;
   for (int i = 0; i < 4; ++i) {
     children.emplace_back([&] {
       std::thread other(work, u"One");
@@ -139,7 +139,7 @@ TEST_F(OptionStore, ServesManyThreadsAndProcesses) {
       other.join();
     });
   }
-  for (const TChildProcess& child : children) EXPECT_TRUE(child.Wait());
+  for (const TForkedCall& child : children) EXPECT_TRUE(child.Wait());
 
   // Whoever was last, its settings are whole.
   const auto reader = NewOptionsReader(ktUser);

@@ -11,6 +11,7 @@
 #include "Base/Paths.h"
 #include "Core/Process/Process.h"
 #include "Core/Utils/OSInfo.h"
+#include "Platform/Descriptors.h"
 #include "Tests/Errors.h"
 
 namespace Lumra {
@@ -20,16 +21,14 @@ using namespace testing;
 
 const bool IsRegistered = (Process::RegisterTypes(), true);
 
-Ref<IProcess> Shell(const String& script) {
-  const Ref<IProcess> process = TProcess::NewProcess();
-  process->SetExecutable(u"sh");
-  process->SetParams(u"-c \"" + script + u"\"");
-  return process;
+TProcessSettings Shell(const String& script) {
+  return {.Executable = u"sh", .Params = u"-c \"" + script + u"\""};
 }
 
-std::vector<String> OutputOf(IProcess& process) {
+std::vector<String> OutputOf(const TProcessSettings& settings,
+                             const Ref<IProcess>& process = TProcess::NewProcess()) {
   const auto output = New<TStringList>();
-  process.ExecuteAndCapture(*output);
+  process->ExecuteAndCapture(settings, *output);
   std::vector<String> lines;
   for (const auto& [line, object] : *output) lines.push_back(line);
   return lines;
@@ -58,10 +57,10 @@ template <class F> bool HappensSoon(F condition) {
 }
 
 TEST(Process, DeliversLinesInBatches) {
-  const auto process = Shell(u"seq -f 'line %g' 20; echo no >&2; exit 3");
+  const auto process = TProcess::NewProcess();
   const auto callback = New<TCallback>();
-  process->SetCallBack(callback);
-  EXPECT_EQ(process->Execute(), 3);
+  const auto settings = Shell(u"seq -f 'line %g' 20; echo no >&2; exit 3");
+  EXPECT_EQ(process->Execute(settings, callback.Get()), 3);
   EXPECT_EQ(process->GetLastReturn(), 3);
   const auto lines = [](int first, int last) {
     String text = Format(u"line %d", first);
@@ -73,10 +72,22 @@ TEST(Process, DeliversLinesInBatches) {
 }
 
 TEST(Process, LosesNoOutput) {
-  const auto lines = OutputOf(*Shell(u"seq 200000; printf end"));
+  const auto lines = OutputOf(Shell(u"seq 200000; printf end"));
   ASSERT_EQ(lines.size(), 200001u);
   EXPECT_EQ(lines[199999], u"200000");
   EXPECT_EQ(lines.back(), u"end");
+  // A program that never ends its line.
+  constexpr int Size = 10'000'000;
+  const auto pieces = OutputOf(Shell(Format(u"head -c %d /dev/zero | tr '\\0' x", Size)));
+  size_t length = 0;
+  for (const String& piece : pieces) length += piece.size();
+  EXPECT_EQ(length, size_t(Size));
+  EXPECT_GT(pieces.size(), 1u);
+}
+
+TEST(Process, KeepsErrorsInTheirPlace) {
+  EXPECT_THAT(OutputOf(Shell(u"echo a; echo b >&2; echo c; echo d >&2")),
+              ElementsAre(u"a", u"b", u"c", u"d"));
 }
 
 TEST(Process, SplitsItsParameters) {
@@ -87,59 +98,60 @@ TEST(Process, SplitsItsParameters) {
       {u"\"\" '' $HOME;*", {u"", u"", u"$HOME;*"}},
   };
   for (const auto& [parameters, expected] : cases) {
-    const auto process = TProcess::NewProcess();
-    process->SetExecutable(u"printf");
-    process->SetParams(u"%s\\n " + parameters);
-    EXPECT_EQ(OutputOf(*process), expected) << ToUtf8(parameters);
+    EXPECT_EQ(OutputOf({.Executable = u"printf", .Params = u"%s\\n " + parameters}), expected)
+        << ToUtf8(parameters);
   }
+}
+
+TEST(Process, FindsProgramsOfAnyName) {
+  for (const String name : {u"my tool", u"a\tb", u"say \"hi\"", u"it's"}) {
+    const String program = u"/tmp/" + NewGuidText() + name;
+    std::filesystem::create_symlink("/bin/echo", ToUtf8(program));
+    EXPECT_THAT(OutputOf({.Executable = program, .Params = u"found"}), ElementsAre(u"found"));
+    std::filesystem::remove(ToUtf8(program));
+  }
+  EXPECT_THAT(OutputOf({.Executable = u"\"echo\"", .Params = u"found"}), ElementsAre(u"found"));
 }
 
 TEST(Process, SaysWhyItCannotStart) {
   const String noFile = u"Failed to execute program. Error : No such file or directory";
   const uint32_t missing = ~TSystemUtils::GetSystemProcessorAffinity();
-  const std::pair<std::function<void(IProcess&)>, String> cases[] = {
-      {[](IProcess& process) { process.SetExecutable(u"  "); },
-       u"IProcess - Executable property not set"},
-      {[](IProcess& process) { process.SetInputFile(u"/no/such"); },
-       u"IProcess - InputFile not found!"},
-      {[](IProcess& process) { process.SetExecutable(u"/no/such"); }, noFile},
-      {[](IProcess& process) { process.SetExecutable(u"no-such"); }, noFile},
-      {[](IProcess& process) { process.SetStartDir(u"/no/such"); }, noFile},
-      {[](IProcess& process) { process.SetImpersonateUser(true); },
+  const std::pair<TProcessSettings, String> cases[] = {
+      {{.Executable = u"  "}, u"IProcess - Executable property not set"},
+      {{.Executable = u"true", .InputFile = u"/no/such"}, u"IProcess - InputFile not found!"},
+      {{.Executable = u"/no/such"}, noFile},
+      {{.Executable = u"no-such"}, noFile},
+      {{.Executable = u"true", .StartDir = u"/no/such"}, noFile},
+      {{.Executable = u"true", .User = TProcessUser{.Name = u"joe", .Password = {}}},
        u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
        u"available."},
-      {[&](IProcess& process) { process.SetProcessorAffinity(missing); },
+      {{.Executable = u"true", .ProcessorAffinity = missing},
        Format(u"Process affinity mask %d is not valid on this system.", missing)},
   };
-  for (const auto& [change, expected] : cases) {
-    const auto process = Shell(u"");
-    process->SetCallBack(New<TCallback>());
-    change(*process);
-    EXPECT_EQ(MessageOf([&] { process->Execute(); }), u"Exception: " + expected);
+  for (const auto& [settings, expected] : cases) {
+    const auto process = TProcess::NewProcess();
+    EXPECT_EQ(MessageOf([&] { process->Execute(settings); }), u"Exception: " + expected);
     EXPECT_EQ(process->GetLastReturn(), expected == noFile ? ENOENT : 0);
   }
 }
 
-TEST(Process, ReadsNames) {
-  const auto process = TProcess::NewProcess();
-  process->SetExecutable(u"\"/opt/my tool\"");
-  EXPECT_EQ(process->GetExecutable(), u"/opt/my tool");
-  process->SetImpersonateUserName(u"corp\\builder");
-  EXPECT_EQ(process->GetImpersonateUserName(), u"builder@corp");
-}
-
 TEST(Process, PreparesTheChild) {
   Environment::Set(u"PROCESS_TEST", u"kept");
-  const auto process = Shell(u"echo $FOO $PROCESS_TEST; pwd");
-  process->GetEnvironmentVariables()->Add(u"FOO=bar");
-  process->SetStartDir(u"/usr");
-  EXPECT_THAT(OutputOf(*process), ElementsAre(u"bar kept", u"/usr"));
+  auto settings = Shell(u"echo $FOO $PROCESS_TEST; pwd");
+  settings.EnvironmentVariables = New<TStringList>();
+  settings.EnvironmentVariables->Add(u"FOO=bar");
+  settings.StartDir = u"/usr";
+  EXPECT_THAT(OutputOf(settings), ElementsAre(u"bar kept", u"/usr"));
 
-  // It inherits neither descriptors nor ignored signals.
+  // It inherits neither descriptors, nor ignored signals, nor the limits of a large program.
+  const auto limit = OutputOf(Shell(u"ulimit -n"));
+  RaiseDescriptorLimit();
+  EXPECT_EQ(OutputOf(Shell(u"sleep 0.1; ulimit -n")), limit);
   const int leaky = open("/dev/null", O_RDONLY);
   const auto before = signal(SIGPIPE, SIG_IGN);
-  const auto heir = Shell(u"ls /proc/$$/fd; kill -PIPE $$");
-  EXPECT_THAT(OutputOf(*heir), ElementsAre(u"0", u"1", u"2"));
+  const auto heir = TProcess::NewProcess();
+  EXPECT_THAT(OutputOf(Shell(u"ls /proc/$$/fd; kill -PIPE $$"), heir),
+              ElementsAre(u"0", u"1", u"2"));
   EXPECT_EQ(heir->GetLastReturn(), 128 + SIGPIPE);
   signal(SIGPIPE, before);
   close(leaky);
@@ -147,89 +159,94 @@ TEST(Process, PreparesTheChild) {
 
 TEST(Process, GetsPriorityAndProcessors) {
   const uint32_t all = TSystemUtils::GetSystemProcessorAffinity();
-  const auto process = Shell(u"until [ $(nice) = 19 ] && [ $(nproc) = 1 ]; do :; done");
-  process->SetThreadPriority(TKWExecuteThreadPriority::tpIdle);
-  process->SetProcessorAffinity(all & -all);
-  process->SetTimeout(30000);
-  EXPECT_EQ(process->Execute(), 0);
+  auto settings = Shell(u"until [ $(nice) = 19 ] && [ $(nproc) = 1 ]; do :; done");
+  settings.ThreadPriority = TKWExecuteThreadPriority::tpIdle;
+  settings.ProcessorAffinity = all & -all;
+  settings.Timeout = 30000;
+  EXPECT_EQ(TProcess::NewProcess()->Execute(settings), 0);
 }
 
 TEST(Process, ReadsItsInput) {
-  const auto process = Shell(u"echo ready; od -An -tx1 -N6");
+  const auto process = TProcess::NewProcess();
+  auto settings = Shell(u"echo ready; od -An -tx1 -N6");
+  settings.RedirectStdIn = true;
   // The lone line must come while the child waits.
   const auto answer = New<TCallback>([](IProcess& process) { process.WriteLn(u"a"); });
-  process->SetCallBack(answer);
-  process->SetRedirectStdIn(true);
-  EXPECT_EQ(process->Execute(), 0);
+  EXPECT_EQ(process->Execute(settings, answer.Get()), 0);
   EXPECT_THAT(answer->Output, ElementsAre(u"ready", u" 61 00 0d 00 0a 00"));
   EXPECT_FALSE(process->WriteString(u"late"));
 
-  const auto reader = Shell(u"wc -c");
-  EXPECT_THAT(OutputOf(*reader), ElementsAre(u"0"));
-  reader->SetInputFile(u"/proc/version");
-  EXPECT_NE(OutputOf(*reader)[0], u"0");
+  auto reader = Shell(u"wc -c");
+  EXPECT_THAT(OutputOf(reader), ElementsAre(u"0"));
+  reader.InputFile = u"/proc/version";
+  EXPECT_NE(OutputOf(reader)[0], u"0");
 }
 
 TEST(Process, ReaderThatGoesEndsNobodyElse) {
-  const auto process = Shell(u"exec <&-; echo closed; sleep 0.2");
+  auto settings = Shell(u"exec <&-; echo closed; sleep 0.2");
+  settings.RedirectStdIn = true;
   const String muchText(1 << 20, u'x');
   const auto callback = New<TCallback>([&](IProcess& process) { process.WriteString(muchText); });
-  process->SetCallBack(callback);
-  process->SetRedirectStdIn(true);
-  EXPECT_EQ(process->Execute(), 0);
+  EXPECT_EQ(TProcess::NewProcess()->Execute(settings, callback.Get()), 0);
   EXPECT_THAT(callback->Output, ElementsAre(u"closed"));
 }
 
-TEST(Process, TakesItsChildrenAlong) {
+TEST(Process, TakesAlongAllThatItHasStarted) {
   TEvent terminate;
   const std::function<void(IProcess&)> ways[] = {[](IProcess& process) { process.Terminate(); },
                                                  [&](IProcess&) { terminate.Set(); }};
-  for (const auto& way : ways) {
-    const auto process = Shell(u"sleep 1000 & echo $!; wait; exit 5");
-    const auto callback = New<TCallback>(way);
-    process->SetCallBack(callback);
-    process->SetTerminateEvent(&terminate);
-    EXPECT_EQ(process->Execute(), IProcess::Terminated);
-    EXPECT_EQ(process->GetTerminateReturnCode(), IProcess::Terminated);
-    ASSERT_EQ(callback->Output.size(), 1u);
-    // A zombie has no program any more.
-    const auto program = ToUtf8(u"/proc/" + callback->Output[0] + u"/exe");
-    EXPECT_TRUE(HappensSoon([&] { return !std::filesystem::exists(program); }));
+  const String programs[] = {
+      u"sleep 1000 & echo $!; wait; exit 5",
+      u"sh -c 'setsid -w sh -c \\\"sleep 1000 & echo \\$!; wait\\\"; true'; true",
+      u"(setsid sh -c 'echo $$; exec sleep 1000' &); sleep 1000",  // its parent has ended
+  };
+  for (const String& program : programs) {
+    for (const auto& way : ways) {
+      auto settings = Shell(program);
+      settings.TerminateEvent = &terminate;
+      const auto callback = New<TCallback>(way);
+      const auto process = TProcess::NewProcess();
+      EXPECT_EQ(process->Execute(settings, callback.Get()), IProcess::Terminated);
+      ASSERT_EQ(callback->Output.size(), 1u);
+      // A zombie has no program any more.
+      const auto file = ToUtf8(u"/proc/" + callback->Output[0] + u"/exe");
+      EXPECT_TRUE(HappensSoon([&] { return !std::filesystem::exists(file); })) << ToUtf8(program);
+    }
   }
 }
 
 TEST(Process, HasALimitOfTime) {
-  const auto process = Shell(u"sleep 1000");
-  process->SetTimeout(50);
-  EXPECT_EQ(process->Execute(), IProcess::Terminated);
+  const auto process = TProcess::NewProcess();
+  auto settings = Shell(u"while :; do echo busy; done");
+  settings.Timeout = 50;
+  EXPECT_EQ(process->Execute(settings, New<TCallback>().Get()), IProcess::Terminated);
   EXPECT_TRUE(process->GetTimedOut());
 }
 
 TEST(Process, LeavesRunningWhatItDoesNotEnd) {
   const String file = u"/tmp/" + NewGuidText();
   const String work = u"sleep 0.2; echo a; echo b; touch '" + file + u"'";
-  const auto check = [&](const Ref<IProcess>& process, int expected) {
-    process->SetCallBack(New<TCallback>());
-    EXPECT_EQ(process->Execute(), expected);
-    EXPECT_TRUE(HappensSoon([&] { return FileExists(file); })) << ToUtf8(process->GetParams());
+  const auto check = [&](const TProcessSettings& settings, int expected) {
+    const auto process = TProcess::NewProcess();
+    EXPECT_EQ(process->Execute(settings, New<TCallback>().Get()), expected);
+    EXPECT_EQ(process->GetTimedOut(), settings.Timeout > 0);
+    EXPECT_TRUE(HappensSoon([&] { return FileExists(file); })) << ToUtf8(settings.Params);
     std::filesystem::remove(ToUtf8(file));
   };
-  const auto slow = Shell(work);
-  slow->SetTimeout(50);
-  slow->SetTerminateOnTimeout(false);
+  auto slow = Shell(work);
+  slow.Timeout = 50;
+  slow.TerminateOnTimeout = false;
   check(slow, IProcess::StillActive);
-  EXPECT_TRUE(slow->GetTimedOut());
-  const auto independent = Shell(work);
-  independent->SetWaitForCompletion(false);
+  auto independent = Shell(work);
+  independent.WaitForCompletion = false;
   check(independent, IProcess::StillActive);
   check(Shell(u"(" + work + u") &"), 0);
 }
 
 TEST(Process, HandsOnWhatTheCallbackThrows) {
-  const auto process = Shell(u"seq 20000; exit 2");
+  const auto process = TProcess::NewProcess();
   const auto callback = New<TCallback>([](IProcess&) { throw EConvertError(u"no"); });
-  process->SetCallBack(callback);
-  EXPECT_THROW(process->Execute(), EConvertError);
+  EXPECT_THROW(process->Execute(Shell(u"seq 20000; exit 2"), callback.Get()), EConvertError);
   EXPECT_EQ(process->GetLastReturn(), 2);
 }
 
@@ -240,13 +257,13 @@ TEST(Process, LeavesNothingBehind) {
   const auto countBoth = [&] {
     return std::pair(count("/proc/self/fd"), count("/proc/self/task"));
   };
-  OutputOf(*Shell(u""));  // the first thread brings others of the sanitizer
+  TThread(u"First", [] {});  // brings others of the sanitizer
   const auto before = countBoth();
   for (int i = 0; i < 1000; ++i) {
-    const auto process = Shell(i % 10 ? u"echo a" : u"sleep 0.1 & echo a");
-    process->SetWaitForCompletion(i % 3 != 0);
-    process->SetRedirectStdIn(true);
-    OutputOf(*process);
+    auto settings = Shell(i % 10 ? u"echo a" : u"sleep 0.1 & echo a");
+    settings.WaitForCompletion = i % 3 != 0;
+    settings.RedirectStdIn = true;
+    OutputOf(settings);
   }
   EXPECT_TRUE(HappensSoon([&] { return countBoth() == before; }));
   EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "there are zombies";

@@ -17,6 +17,14 @@ TEST(RunProcess, GivesOutputAndExitCode) {
   EXPECT_EQ(output->GetString(1), u"Failed to execute program. Error : No such file or directory");
 }
 
+TEST(RunProcess, LosesNothingOfSeveralWriters) {
+  const auto output = New<TStringList>();
+  const String job =
+      u"for n in 1 2 3 4; do (for i in $(seq 2000); do echo line; done) & done; wait";
+  EXPECT_EQ(RunProcess(u"sh", u"-c \"" + job + u"\"", true, {}, output.Get()), 0);
+  EXPECT_EQ(output->GetCount(), 8000);
+}
+
 TEST(RunProcess, CanBeStopped) {
   const auto output = New<TStringList>();
   TEvent stop;

@@ -3,7 +3,7 @@
 #include "Base/Paths.h"
 #include "Base/Streams.h"
 #include "Core/Utils/FileMutex.h"
-#include "Tests/Core/Utils/ChildProcess.h"
+#include "Tests/Core/Utils/ForkedCall.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 
 namespace Lumra {
@@ -62,7 +62,7 @@ TEST_F(FileMutexOfProcesses, KeepsAllThreadsApart) {
       file.Write(std::to_string(number + 1));
     }
   };
-  std::vector<TChildProcess> children;
+  std::vector<TForkedCall> children;
   for (int i = 0; i < 4; ++i) {
     children.emplace_back([&] {
       std::thread other(count);
@@ -70,14 +70,14 @@ TEST_F(FileMutexOfProcesses, KeepsAllThreadsApart) {
       other.join();
     });
   }
-  for (const TChildProcess& child : children) EXPECT_TRUE(child.Wait());
+  for (const TForkedCall& child : children) EXPECT_TRUE(child.Wait());
   EXPECT_EQ(TFileStream(name, TFileMode::Read).ReadToEnd(), "200");
 }
 
 TEST_F(FileMutexOfProcesses, OutlivesNoOwner) {
   const String name = GetPath(u"file");
   const String sign = GetPath(u"sign");
-  const TChildProcess child([&] {
+  const TForkedCall child([&] {
     TFileMutex mutex;
     mutex.Acquire(name);
     ReplaceFile(sign, "");

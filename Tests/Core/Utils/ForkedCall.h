@@ -9,9 +9,9 @@
 namespace Lumra {
 
 /// A copy of this process that runs the call and ends.
-class TChildProcess {
+class TForkedCall {
  public:
-  explicit TChildProcess(const std::function<void()>& call) : FProcess(fork()) {
+  explicit TForkedCall(const std::function<void()>& call) : FProcess(fork()) {
     if (FProcess != 0) return;
     try {
       call();
