@@ -85,6 +85,11 @@ static mode_t TypeOf(StringView path) {
   return stat(RealPath(path).c_str(), &status) == 0 ? status.st_mode & S_IFMT : 0;
 }
 
+bool IsSameFile(StringView a, StringView b) {
+  std::error_code error;
+  return std::filesystem::equivalent(RealPath(a), RealPath(b), error);
+}
+
 bool FileExists(StringView path) {
   const mode_t type = TypeOf(path);
   return type && type != S_IFDIR;

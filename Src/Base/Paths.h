@@ -28,6 +28,9 @@ String ChangeFileExt(StringView path, StringView extension);
 /// Whether the letters agree; their case counts only for files of this machine.
 bool SamePath(StringView a, StringView b);
 
+/// Whether both lead to one file that exists, whatever their spelling.
+bool IsSameFile(StringView a, StringView b);
+
 bool FileExists(StringView path);
 bool FolderExists(StringView path);
 /// Whether there is a file that this process may not write.

@@ -6,12 +6,14 @@
 #include "Core/Actions/FlowControl/ExitLoopAction.h"
 #include "Core/Actions/FlowControl/ForLoopAction.h"
 #include "Core/Actions/FlowControl/GroupAction.h"
+#include "Core/Actions/FlowControl/IncludeProjectAction.h"
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Service.h"
+#include "Core/Serialization/Registry.h"
 
 namespace Lumra {
 
@@ -27,6 +29,7 @@ void RegisterCoreActions() {
       {u"Flow Control", ClassInfoOf<TKWParallelGroupAction>(), u"PARALLELACTIONGROUP"},
       {u"Flow Control", ClassInfoOf<TWhileAction>(), u"HWHILE"},
       {u"Flow Control", ClassInfoOf<TExitLoopAction>(), u"HEXITLOOP"},
+      {u"Flow Control", ClassInfoOf<TIncludeProjectAction>(), u"INCLUDEPROJECT"},
       {u"Flow Control", ClassInfoOf<TRunActionListAction>(), u"RUNACTIONLIST"},
       {u"Flow Control", ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
       {u"Flow Control", ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
@@ -46,6 +49,7 @@ void RegisterCoreActions() {
   for (const auto& [category, actionClass, picture] : actions) {
     ActionService().RegisterAction(String(category), actionClass, String(picture));
   }
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
 }
 
 }  // namespace Lumra

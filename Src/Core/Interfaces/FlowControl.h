@@ -28,6 +28,12 @@ class IKWExitLoopAction : public virtual IInterface {
   virtual Ref<IKWAction> GetLoopAction() const = 0;
 };
 
+class IKWIncludeProjectAction : public virtual IInterface {
+ public:
+  /// With its references expanded as far as they can be.
+  virtual String GetProjectFileName() = 0;
+};
+
 class IKWAsyncGroupAction : public virtual IInterface {
  public:
   /// Whether a branch has stopped the build.

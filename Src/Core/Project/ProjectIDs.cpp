@@ -1,3 +1,5 @@
+#include "Core/Project/ProjectIDs.h"
+
 #include <unordered_set>
 
 #include "Base/Format.h"
@@ -9,16 +11,13 @@ namespace Lumra {
 
 namespace {
 
-/// The new ids of targets by the old ones.
-using TNewIDs = TNameMap<String>;
-
 String DuplicateFound(StringView kind, StringView oldID, StringView newID) {
   return Format(u"Duplicate %s id [%s] found. Updated to [%s] so that it is unique.", kind, oldID,
                 newID);
 }
 
 /// Actions that run a target or export its log name it in a property.
-void RedirectAction(TSerializableObject& action, const TNewIDs& newIDs) {
+void RedirectAction(TSerializableObject& action, const TNameMap<String>& newIDs) {
   const auto& properties = action.GetClassInfo().Properties;
   const TPropertyInfo* target = properties.Find(u"ActionListID");
   if (!target) return;
@@ -26,18 +25,6 @@ void RedirectAction(TSerializableObject& action, const TNewIDs& newIDs) {
   if (fragment && fragment->GetText(action) != u"expActionList") return;
   const auto found = newIDs.find(target->GetText(action));
   if (found != newIDs.end()) target->SetText(action, found->second);
-}
-
-void Redirect(ISerializable& parent, const TNewIDs& newIDs) {
-  parent.GetChildren([&](const Ref<ISerializable>& child) {
-    if (Supports<IKWAction>(child)) {
-      RedirectAction(*child->GetImplementation(), newIDs);
-    } else if (const auto dependency = Supports<ITargetDependency>(child)) {
-      const auto found = newIDs.find(dependency->GetTargetID());
-      if (found != newIDs.end()) dependency->SetTargetID(found->second);
-    }
-    Redirect(*child, newIDs);
-  });
 }
 
 void ResetDuplicates(ISerializable& parent, std::unordered_set<String>& known,
@@ -55,10 +42,22 @@ void ResetDuplicates(ISerializable& parent, std::unordered_set<String>& known,
 
 }  // namespace
 
+void RedirectTargetIDs(ISerializable& parent, const TNameMap<String>& newIDs) {
+  parent.GetChildren([&](const Ref<ISerializable>& child) {
+    if (Supports<IKWAction>(child)) {
+      RedirectAction(*child->GetImplementation(), newIDs);
+    } else if (const auto dependency = Supports<ITargetDependency>(child)) {
+      const auto found = newIDs.find(dependency->GetTargetID());
+      if (found != newIDs.end()) dependency->SetTargetID(found->second);
+    }
+    RedirectTargetIDs(*child, newIDs);
+  });
+}
+
 std::vector<String> TKWProject::ValidateProjectIDs() {
   std::vector<String> messages;
   std::unordered_set<String> known;
-  TNewIDs newIDs;
+  TNameMap<String> newIDs;
   for (const auto& target : FActionLists->ToList()) {
     const String id = target->GetTargetID();
     if (known.insert(id).second) continue;
@@ -69,7 +68,7 @@ std::vector<String> TKWProject::ValidateProjectIDs() {
   }
   if (!newIDs.empty()) {
     FActionLists->FixUpIds();
-    Redirect(*this, newIDs);
+    RedirectTargetIDs(*this, newIDs);
   }
   known = {GetObjectID()};
   ResetDuplicates(*this, known, messages);

@@ -15,7 +15,8 @@ TEST(CoreActions, AreInThePaletteOnceAndInOrder) {
     for (const auto& type : types) palette += type->Name + (type == types.back() ? u"\n" : u", ");
   }
   EXPECT_EQ(palette,
-            u"Flow Control: Action Group, ASync Action Group, While Loop, Exit Loop, Run Target, "
+            u"Flow Control: Action Group, ASync Action Group, While Loop, Exit Loop, Include "
+            u"Project, Run Target, "
             u"Exit Target, Stop Run, Try, Catch, Finally, End, Raise Exception, If .. Then, Else, "
             u"If Prev Action Failed, Switch, Case, Delay, For Loop\n"
             u"Misc: Comment\n");

@@ -1,12 +1,12 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 
 #include "Base/Format.h"
+#include "Core/Actions/FlowControl/ParameterValues.h"
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/Application.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/Targets.h"
-#include "Core/IoC/IoC.h"
 #include "Core/Variables/TargetParamValues.h"
 
 namespace Lumra {
@@ -83,25 +83,16 @@ std::vector<String> TRunActionListAction::GetDefinedVariables() const {
 }
 
 void TRunActionListAction::DoInternalSearch(const TTest& test, const TReport& report) const {
-  for (const auto& value : FParamValues->ToList()) {
-    if (test(value->GetValue())) report(u"Parameter.Value", value->GetValue());
-  }
+  SearchValues(FParamValues->ToList(), test, report);
 }
 
 void TRunActionListAction::DoInternalReplace(StringView property, StringView oldText,
                                              const String& newText, bool ignoreCase) {
-  if (!SameText(property, u"Parameter.Value")) return;
-  for (const auto& value : FParamValues->ToList()) {
-    const String text = value->GetValue();
-    if (ignoreCase ? SameText(text, oldText) : text == oldText) value->SetValue(newText);
-  }
+  ReplaceValues(FParamValues->ToList(), property, oldText, newText, ignoreCase);
 }
 
 void TRunActionListAction::RenameVariableReference(const TNameMap<String>& newNames) {
-  for (const auto& value : FParamValues->ToList()) {
-    const auto renamed = newNames.find(value->GetOutVariableName());
-    if (renamed != newNames.end()) value->SetOutVariableName(renamed->second);
-  }
+  RenameOutVariables(FParamValues->ToList(), newNames);
 }
 
 bool TRunActionListAction::Execute() {
@@ -114,66 +105,22 @@ bool TRunActionListAction::Execute() {
     return !FFailIfActionListEmpty;
   }
 
+  LogInfo(u"Running Target : " + target->GetListName());
   const auto context = GetActionContext();
   const bool isAsync = context->GetIsAsync();
-  const auto runner = TCoreIoC::Resolve<ITargetRunnerFactory>()->CreateDependencyRunner(
-      {.Application = context->GetApplicationInstance(),
-       .Project = context->GetProject(),
-       .Stepper = context->GetStepper(),
-       .Target = target,
-       .Caller = this,
-       .Variables = GetVariableNameSpace(),
-       .ParamValues = FParamValues,
-       .DependencyChain =
-           FResetDependencyChain || isAsync ? nullptr : context->GetDependencyChain(),
-       .RunningList = context->GetRunningList(),
-       .CallDepth = context->GetCallDepth() + 1,
-       .IsAsync = isAsync,
-       .EnableBreakPoints = context->GetEnableBreakPoints() && !isAsync});
-  const struct TCall {
-    TCall(TRunActionListAction& action, const Ref<IStepperTarget>& runner) : Action(action) {
-      Action.SetRunner(runner);
-    }
-    ~TCall() { Action.SetRunner(nullptr); }
-    TRunActionListAction& Action;
-  } call(*this, runner);
-  // A stop that comes later finds the runner.
-  if (IsStopSignalled()) return false;
-  LogInfo(u"Running Target : " + target->GetListName());
-  try {
-    context->GetStepper()->ProcessCommands(runner);
-  } catch (const ETargetCallException& error) {
-    throw EFailAction(u"Error running Target : " + error.GetMessage());
-  }
-  const auto state = runner->GetStepState();
-  if (!state->GetRunResult()) SetErrorsInfo(state->GetErrorMsgs(), state->GetErrorActionDesc());
+  const auto state =
+      CallTarget({.Application = context->GetApplicationInstance(),
+                  .Project = context->GetProject(),
+                  .Target = target,
+                  .Variables = GetVariableNameSpace(),
+                  .ParamValues = FParamValues,
+                  .DependencyChain =
+                      FResetDependencyChain || isAsync ? nullptr : context->GetDependencyChain(),
+                  .RunningList = context->GetRunningList(),
+                  .IsAsync = isAsync,
+                  .EnableBreakPoints = context->GetEnableBreakPoints() && !isAsync});
   // A stop is for the target that called to handle.
-  return state->GetBuildStopped() || state->GetRunResult();
-}
-
-Ref<IStepperTarget> TRunActionListAction::GetRunner() const {
-  const std::lock_guard lock(FRunnerLock);
-  return FRunner;
-}
-
-void TRunActionListAction::SetRunner(const Ref<IStepperTarget>& runner) {
-  const std::lock_guard lock(FRunnerLock);
-  FRunner = runner;
-}
-
-bool TRunActionListAction::GetCanTerminate() const {
-  const auto runner = GetRunner();
-  return runner ? runner->GetStepState()->CanTerminateAction() : TKWAction::GetCanTerminate();
-}
-
-void TRunActionListAction::StopSignalled() {
-  TKWAction::StopSignalled();
-  if (const auto runner = GetRunner()) runner->InteruptWithStop();
-}
-
-void TRunActionListAction::TerminateAction() {
-  TKWAction::TerminateAction();
-  if (const auto runner = GetRunner()) runner->InteruptWithTerminateAction();
+  return state && (state->GetBuildStopped() || state->GetRunResult());
 }
 
 }  // namespace Lumra

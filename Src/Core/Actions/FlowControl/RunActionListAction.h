@@ -1,14 +1,13 @@
 #pragma once
 
 #include "Base/StringList.h"
-#include "Core/Actions/Action.h"
-#include "Core/Interfaces/Stepping.h"
+#include "Core/Actions/FlowControl/CallAction.h"
 #include "Core/Interfaces/TargetParameters.h"
 
 namespace Lumra {
 
 /// Calls another target of the project, with values for its parameters.
-class TRunActionListAction : public TKWAction,
+class TRunActionListAction : public TKWCallAction,
                              public virtual IActionSearchInternals,
                              public virtual IActionRenameVariableReferences {
  public:
@@ -30,27 +29,18 @@ class TRunActionListAction : public TKWAction,
                          bool ignoreCase) override;
   void RenameVariableReference(const TNameMap<String>& newNames) override;
 
-  bool GetCanTerminate() const override;
-  void StopSignalled() override;
-  void TerminateAction() override;
-
  protected:
   bool Execute() override;
   String GetFormattedDescription() const override;
 
  private:
   Ref<ITarget> FindTarget() const;
-  Ref<IStepperTarget> GetRunner() const;
-  void SetRunner(const Ref<IStepperTarget>& runner);
 
   String FActionListID;
   bool FFailIfActionListEmpty = false, FResetDependencyChain = false;
   Ref<ITargetParamValueList> FParamValues;
   /// How old files hold the values: "Name=Value".
   const Ref<TStringList> FParameters = New<TStringList>();
-
-  mutable std::mutex FRunnerLock;
-  Ref<IStepperTarget> FRunner;  // of the call that is under way
 };
 
 }  // namespace Lumra

@@ -1,0 +1,172 @@
+#include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/Interfaces/Variables.h"
+#include "Core/Startup.h"
+#include "Core/Utils/Files.h"
+#include "Tests/Core/Stepping/Host.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+/// Projects that include one another. They are written as in files, with "; " for line breaks.
+class IncludedProjects : public TRunHost {
+ protected:
+  IncludedProjects() { InitCore(); }
+
+  /// The variables have their names for values. Other targets follow that with the actions.
+  void Write(StringView name, std::initializer_list<StringView> variables, StringView actions,
+             StringView others = u"") {
+    String text = u"project; begin; ";
+    for (const StringView variable : variables) {
+      text += u"variable; begin; name = " + String(variable) +
+              u"; variabletype = btString; defaultvalue = " + String(variable) + u"; end; ";
+    }
+    text += u"target; begin; name = Default; targetid = T1; rootaction; begin; " + String(actions) +
+            u"end; end; " + String(others) + u"end; ";
+    for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;) text.replace(at, 2, u"\n");
+    TFileWriter::SaveToFile(GetPath(name), text, false, TEncoding::UTF8);
+  }
+  static String Include(StringView file, StringView more = u"") {
+    return u"action.project.include; begin; projectfile = " + String(file) + u"; " + String(more) +
+           u"end; ";
+  }
+  static String Say(StringView text) {
+    return u"action.switch; begin; switchvalue = \"" + String(text) + u"\"; end; ";
+  }
+  static String Parameter(StringView name, StringView value, StringView out = u"") {
+    return u"projectparameter; begin; name = " + String(name) + u"; strvalue = \"" + String(value) +
+           u"\"; outoutvariablename = \"" + String(out) + u"\"; end; ";
+  }
+
+  void Open(StringView name) {
+    Instance = NewApplicationInstance(false);
+    Instance->LoadProject(GetPath(name), TProjectLogMode::DontLoad);
+    Instance->ResetVariables();
+    Instance->GetActionMessageChannel()->Subscribe(Records);
+    Runner->SetProject(Instance, Instance->GetProject());
+  }
+  /// What the projects say, and their errors and warnings.
+  std::vector<String> LogOf(StringView name) {
+    Open(name);
+    auto log = Run();
+    std::erase_if(log, [](String& line) {
+      const StringView said = u"I Switch value: ";
+      if (line.starts_with(said)) line.erase(0, said.size());
+      return line.starts_with(u"I ") || line.starts_with(u"S ");
+    });
+    return log;
+  }
+  String GetValue(StringView variable) const {
+    return Instance->GetProject()->GetVariables()->GetVariableValue(variable).AsText();
+  }
+
+  Ref<IKWApplicationInstance> Instance;
+};
+
+TEST_F(IncludedProjects, ShareTheirVariablesToAnyDepth) {
+  const auto set = [](StringView name, StringView value) {
+    return u"action.delay; begin; delay = 0; action.script; begin; name = BeforeAction; script >; "
+           u"beginscript; " +
+           String(name) + u" = '" + String(value) + u"'; endscript; end; end; ";
+  };
+  Write(u"C.kwp8", {u"Own"},
+        Say(u"%Top% %Middle% %Own%") + set(u"Top", u"new") + set(u"Own", u"x"));
+  Write(u"B.kwp8", {u"Own", u"Middle"}, Include(u"C.kwp8") + Say(u"%Own%"));
+  Write(u"A.kwp8", {u"Top"}, Include(GetPath(u"B.kwp8")) + Say(u"%Top%"));
+  for (int run = 0; run < 2; ++run) {
+    EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"Top Middle Own", u"x", u"new"));
+    EXPECT_TRUE(Runner->GetRunResult());
+  }
+}
+
+TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {
+  const String target =
+      u"target; begin; name = Build; targetid = T2; target.args; begin; target.arg; begin; name = "
+      u"What; end; end; rootaction; begin; " +
+      Say(u"%What% %Kind%") + u"end; end; ";
+  Write(u"B.kwp8", {u"Kind"}, u"", target);
+  const String parameters = Parameter(u"What", u"all of %Result%", u"Result") +
+                            Parameter(u"Kind", u"docs") + Parameter(u"Nope", u"x");
+  Write(u"A.kwp8", {u"Result", u"Build"},
+        Include(u"B.kwp8",
+                u"sharehostvariablenamespace = false; runactionlist = %Build%; "
+                u"projectparametercollection; begin; " +
+                    parameters + u"end; "));
+  const StringView warning =
+      u"W Warning -  Variable : [Nope] does not exist in the included project";
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(warning, u"all of Result docs"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(GetValue(u"Result"), u"all of Result");
+
+  Write(u"A.kwp8", {u"Result"},
+        Include(u"B.kwp8", u"sharehostvariablenamespace = false; failifundefinedvars = true; " +
+                               Parameter(u"Nope", u"x")));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"E Error - Variable : [Nope] does not exist in the "
+                                            u"included project"));
+}
+
+TEST_F(IncludedProjects, EndWithoutTheOthers) {
+  const struct {
+    const char* Name;
+    StringView Actions;
+    std::vector<String> Log;
+    bool Result;
+  } cases[] = {
+      {"stopped in success",
+       u"action.build.stop; begin; buildresult = true; end; ",
+       {u"after"},
+       true},
+      {"failed",
+       u"action.raise; begin; exceptionmessage = x; end; ",
+       {u"E x", u"E Included project reported a failure", u"E Error Action : Raise Exception [x]",
+        u"E Errors  : x"},
+       false},
+      {"empty", u"", {u"W Target [Default] has no runnable actions", u"after"}, true},
+  };
+  for (const auto& [name, actions, log, result] : cases) {
+    SCOPED_TRACE(name);
+    Write(u"B.kwp8", {}, actions);
+    Write(u"A.kwp8", {}, Include(u"B.kwp8") + Say(u"after"));
+    EXPECT_EQ(LogOf(u"A.kwp8"), log);
+    EXPECT_EQ(Runner->GetRunResult(), result);
+  }
+}
+
+TEST_F(IncludedProjects, CannotIncludeThemselves) {
+  std::filesystem::create_symlink("A.kwp8", ToUtf8(GetPath(u"Link.kwp8")));
+  Write(u"A.kwp8", {}, Include(u"Link.kwp8"));
+  const StringView recursion =
+      u"E Recursion detected, a project cannot include itself. Use Run Target to run a different "
+      u"target.";
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(recursion));
+  Write(u"A.kwp8", {}, Include(u"B.kwp8"));
+  Write(u"B.kwp8", {}, Include(u"A.kwp8"));
+  LogOf(u"A.kwp8");
+  EXPECT_FALSE(Runner->GetRunResult());
+  Write(u"A.kwp8", {}, Include(u"None.kwp8"));
+  EXPECT_TRUE(LogOf(u"A.kwp8").at(0).starts_with(u"E Project Load Failed : File : "));
+}
+
+TEST_F(IncludedProjects, EndWithTheRunAtAnyMoment) {
+  Write(u"C.kwp8", {}, u"action.delay; begin; delay = 60000; end; ");
+  Write(u"B.kwp8", {}, Include(u"C.kwp8"));
+  Write(u"A.kwp8", {u"Top"}, Include(u"B.kwp8"));
+  Open(u"A.kwp8");
+  for (int delay = 0; delay < 40; delay += 3) {
+    Runner->Run();
+    const auto start = std::chrono::steady_clock::now();
+    PumpUntil([&] {
+      return std::chrono::steady_clock::now() - start > std::chrono::milliseconds(delay);
+    });
+    delay % 2 ? Runner->Stop() : Runner->TerminateAction();
+    if (delay % 2 == 0) Runner->Stop();
+    PumpUntilCompleted();
+    EXPECT_FALSE(Runner->GetRunResult());
+    EXPECT_EQ(GetValue(u"Top"), u"Top");
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
