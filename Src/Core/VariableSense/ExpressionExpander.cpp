@@ -26,7 +26,6 @@ class TExpressionEngine {
                     IVariableNameSpace* nameSpace, IVariableAntiRecursion& guard,
                     bool masksPasswords)
       : FOptions(options),
-        FNameSpace(nameSpace),
         FResolver(project, nameSpace, guard, FExpander, masksPasswords),
         FMasksPasswords(masksPasswords) {}
 
@@ -50,7 +49,6 @@ class TExpressionEngine {
   String ExpandValueOf(IVariable& variable, const String& text, const TContext& context);
 
   const TExpressionExpanderOptions FOptions;
-  IVariableNameSpace* const FNameSpace;
   /// With it macros expand through this engine, and so see what the text sees.
   const TVariableExpanderFunc FExpander = [this](bool useDefaults, IVariableNameSpace*,
                                                  IVariableAntiRecursion& guard, StringView text,
@@ -66,7 +64,7 @@ String TExpressionEngine::ExpandExpression(StringView text, bool useDefaults,
   String expanded, errors;
   const bool isComplete = TryExpand(text, {useDefaults, guard}, expanded, errors);
   if (isComplete || !raiseExceptions) return expanded;
-  throw EInvalidExpressionException(HidePasswords(errors, FNameSpace));
+  throw EInvalidExpressionException(HidePasswords(errors));
 }
 
 bool TExpressionEngine::TryExpand(StringView text, const TContext& context, String& expanded,
@@ -176,7 +174,7 @@ String TExpressionEngine::ExpandValueOf(IVariable& variable, const String& text,
   String expanded, errors;
   if (TryExpand(text, context, expanded, errors)) return expanded;
   // Errors quote a part of the text, and so perhaps the half of a password.
-  if (!variable.GetIsPassword() && HidePasswords(text, FNameSpace) == text) {
+  if (!variable.GetIsPassword() && HidePasswords(text) == text) {
     throw Exception(errors);
   }
   throw Exception(Format(u"[Expression Error]: The value of variable \"%s\" could not be expanded.",

@@ -162,7 +162,7 @@ void TVariableNamespace::PostChange(IMessageChannel& channel, const IVariable& v
   const bool isText = value.GetType() == varOleStr;
   channel.PostMessage(
       TCoreVariableChangeMessage{.Name = variable.GetName(),
-                                 .Value = isText ? HidePasswords(value.AsText(), this) : value,
+                                 .Value = isText ? HidePasswords(value.AsText()) : value,
                                  .VariableScope = variable.GetVariableScope(),
                                  .IsReset = isReset,
                                  .ProjectID = channel.GetOwnerID()});

@@ -1,23 +1,70 @@
 #include "Core/Variables/Passwords.h"
 
+#include <atomic>
+#include <map>
+#include <shared_mutex>
+
 #include "Core/Utils/Strings.h"
 
 namespace Lumra {
 
-String HidePasswords(String text, const Ref<IVariableNameSpace>& nameSpace) {
-  for (auto next = nameSpace; next; next = next->GetParentNamespace()) {
-    for (const auto& variable : next->GetMacrosAndPasswords()) {
-      if (!variable->GetIsPassword()) continue;
-      // Reading a macro could fail just as what the text tells of. It has no value of its own.
-      const String password =
-          variable->GetIsMacro() ? variable->GetDefaultValue() : variable->GetAsString();
-      // The second form is that in the values of other variables.
-      for (const String& form : {password, FastReplace(password, u"%%", u"%")}) {
-        if (!form.empty()) text = FastReplace(text, form, u"*****");
-      }
-    }
+namespace {
+
+struct TLongestFirst {
+  bool operator()(const String& a, const String& b) const {
+    return a.size() != b.size() ? a.size() > b.size() : a < b;
+  }
+};
+
+struct THiddenTexts {
+  std::shared_mutex Lock;
+  std::map<String, int, TLongestFirst> Users;  // how many objects hide the text
+  std::atomic<bool> IsEmpty = true;
+};
+
+THiddenTexts& HiddenTexts() {
+  static THiddenTexts& texts = *new THiddenTexts;
+  return texts;
+}
+
+}  // namespace
+
+String HidePasswords(String text) {
+  constexpr StringView Stars = u"*****";
+  THiddenTexts& hidden = HiddenTexts();
+  if (hidden.IsEmpty) return text;
+  const std::shared_lock lock(hidden.Lock);
+  for (const auto& [password, users] : hidden.Users) {
+    if (text.find(password) != text.npos) text = FastReplace(text, password, Stars);
   }
   return text;
+}
+
+THiddenPasswords::THiddenPasswords(const std::vector<String>& passwords) {
+  constexpr size_t ShortestHidden = 3;
+  for (const String& password : passwords) {
+    // In the values of other variables a "%%" has become "%". Programs write line by line.
+    for (const String& form : {password, FastReplace(password, u"%%", u"%")}) {
+      FTexts.push_back(form);
+      for (const StringView line : SplitStr(form)) FTexts.emplace_back(line);
+    }
+  }
+  std::erase_if(FTexts, [](const String& text) { return Trim(text).size() < ShortestHidden; });
+
+  THiddenTexts& hidden = HiddenTexts();
+  const std::lock_guard lock(hidden.Lock);
+  for (const String& text : FTexts) ++hidden.Users[text];
+  hidden.IsEmpty = hidden.Users.empty();
+}
+
+THiddenPasswords::~THiddenPasswords() {
+  THiddenTexts& hidden = HiddenTexts();
+  const std::lock_guard lock(hidden.Lock);
+  for (const String& text : FTexts) {
+    const auto entry = hidden.Users.find(text);
+    if (--entry->second == 0) hidden.Users.erase(entry);
+  }
+  hidden.IsEmpty = hidden.Users.empty();
 }
 
 }  // namespace Lumra

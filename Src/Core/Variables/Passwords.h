@@ -1,10 +1,25 @@
 #pragma once
 
-#include "Core/Interfaces/Variables.h"
+#include <vector>
+
+#include "Base/Text.h"
 
 namespace Lumra {
 
-/// Errors quote values, and so could tell passwords. Those that the namespace sees become "*****".
-String HidePasswords(String text, const Ref<IVariableNameSpace>& nameSpace);
+/// Puts "*****" in place of the passwords that the variables of the process hold. All that leaves a
+/// run for others to read goes through this. Passwords of one or two characters stay, since the
+/// stars would tell where they stood. Threads may call it at any time.
+String HidePasswords(String text);
+
+/// Lets HidePasswords know some passwords, for as long as the object lives.
+class THiddenPasswords {
+ public:
+  explicit THiddenPasswords(const std::vector<String>& passwords);
+  THiddenPasswords(const THiddenPasswords&) = delete;
+  ~THiddenPasswords();
+
+ private:
+  std::vector<String> FTexts;
+};
 
 }  // namespace Lumra

@@ -5,6 +5,7 @@
 #include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
 #include "Core/Serialization/SerializableObject.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -50,7 +51,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   }
   bool GetIsProxy() const override { return false; }
   String GetDefaultValue() const override { return Get(&TData::DefaultValue); }
-  void SetDefaultValue(const String& text) override { Set(&TData::DefaultValue, text); }
+  void SetDefaultValue(const String& text) override;
 
   void Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
              const TVariableExpanderFunc& expander) override;
@@ -104,12 +105,14 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
 
   // Under the lock:
   Variant& Value();
+  void HideValues();
   String GetText();
   void Store(Variant& converted);
   String UpdateEnvironment(const Variant& value) const;
 
   mutable TCriticalSection FLock;
   TData FData;
+  std::unique_ptr<THiddenPasswords> FHidden;  // of a password
   String FNameSpace;
   TWeakReference<IVariableNameSpace> FVariableNamespace;
   TVariableExpanderFunc FExpander;
