@@ -59,23 +59,18 @@ template <class T> T TTargetRunner::MessageOf(const IKWAction& action) const {
   return message;
 }
 
-// Whatever texts are made of, what leaves the run tells no password.
-static String Hide(const IKWAction& action, const String& text) {
-  return HidePasswords(text, action.GetVariableNameSpace());
-}
-
 static String ExpandLogTitle(IKWAction& action) {
   const String title = action.GetActionLogTitle();
   if (!action.GetExpandActionLogTitle()) return title;
   try {
-    return Hide(action, action.SafeExpandExpression(title, true));
+    return HidePasswords(action.SafeExpandExpression(title, true));
   } catch (const Exception&) {
     return title;
   }
 }
 
 TFailure TTargetRunner::GetFailure(IKWAction& action) {
-  return {Hide(action, action.GetErrorActionDescription()), Hide(action, action.GetErrors())};
+  return {HidePasswords(action.GetErrorActionDescription()), HidePasswords(action.GetErrors())};
 }
 
 void TTargetRunner::SendTargetStartMessage() {
@@ -163,7 +158,7 @@ void TTargetRunner::SendMessage(const IKWAction& action, const String& text, TSt
   Post([&] {
     auto message = MessageOf<TCoreActionStatusMessage>(action);
     message.Status = tag;
-    message.MessageText = Hide(action, text);
+    message.MessageText = HidePasswords(text);
     message.ActionIgnoreErrors = action.GetIgnoreFailure();
     return message;
   });
@@ -172,7 +167,7 @@ void TTargetRunner::SendMessage(const IKWAction& action, const String& text, TSt
 void TTargetRunner::SendProgress(const IKWAction& action, const String& status, int progress) {
   Post([&] {
     auto message = MessageOf<TCoreActionProgressMessage>(action);
-    message.MessageText = Hide(action, status);
+    message.MessageText = HidePasswords(status);
     message.Progress = std::clamp(progress, 0, 100);
     return message;
   });
@@ -203,7 +198,7 @@ void TTargetRunner::SendMetricString(const IKWAction& action, const String& cate
                                      const String& name, const String& value, bool isSingleton) {
   SendMetric(action, category, name, isSingleton, [&](TCoreMetricsDataMessage& message) {
     message.MetricType = TCoreMetricType::mtString;
-    message.StringValue = Hide(action, value);
+    message.StringValue = HidePasswords(value);
   });
 }
 
@@ -216,7 +211,7 @@ void TTargetRunner::SendStartMessageGroup(const IKWAction& action, const String&
   Post([&] {
     auto message = MessageOf<TCoreActionStartMessageGroupMessage>(action);
     message.MessageGroupType = type;
-    message.MessageGroupName = Hide(action, name);
+    message.MessageGroupName = HidePasswords(name);
     message.Status = tag;
     return message;
   });
@@ -233,7 +228,7 @@ void TTargetRunner::SendEndMessageGroup(const IKWAction& action, TStatusTag tag)
   }
   Post([&] {
     auto message = MessageOf<TCoreActionEndMessageGroupMessage>(action);
-    message.GroupName = Hide(action, name);
+    message.GroupName = HidePasswords(name);
     message.Status = tag;
     return message;
   });
@@ -266,7 +261,7 @@ void TTargetRunner::SendActionContinuingMessage(const IKWAction& action) {
 void TTargetRunner::SendSetLogTitleMessage(const String& title) {
   Post([&] {
     TCoreBuildSetLogTitleMessage message;
-    message.LogTitle = HidePasswords(title, FCall.Project->GetVariables());
+    message.LogTitle = HidePasswords(title);
     return message;
   });
 }
@@ -274,7 +269,7 @@ void TTargetRunner::SendSetLogTitleMessage(const String& title) {
 void TTargetRunner::SendSetActionLogTitleMessage(const IKWAction& action, const String& title) {
   Post([&] {
     auto message = MessageOf<TCoreActionSetLogTitleMessage>(action);
-    message.LogTitle = Hide(action, title);
+    message.LogTitle = HidePasswords(title);
     return message;
   });
 }
