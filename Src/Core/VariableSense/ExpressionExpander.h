@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/VariableSense/Parser.h"
+#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/Variables/Exceptions.h"
 
 namespace Lumra {

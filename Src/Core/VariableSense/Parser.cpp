@@ -56,6 +56,7 @@ bool TVariableSenseParser::Fail(TVariableSenseParserErrorType type, TKind end, S
 }
 
 bool TVariableSenseParser::RecoverFromError(TKind end) {
+  if (FOrigin == TTextOrigin::Data) return false;
   const auto isEnd = [&](TKind kind) { return kind == end || kind == tkEOF; };
   while (!FLexer.IsAtEnd() && !isEnd(LookAheadToken().Kind)) AdvanceToNext();
   return isEnd(FCurrentToken.Kind);
@@ -70,17 +71,42 @@ std::unique_ptr<TVariableSenseNode> TVariableSenseParser::Parse() {
   source->SetStartTextPosition(FLexer.TextPosition());
   AdvanceToNext();
   while (!Expect(tkEOF)) {
-    const TTextPosition position = FCurrentToken.Range.Start;
-    if (Expect(tkPercent) && !FOptions.IgnorePercentExpressions) {
-      if (!MatchPercentExpression(*source, position)) break;
-    } else if (Expect(tkDollar) && !FOptions.IgnoreDollarExpressions) {
-      if (!MatchDollarExpression(*source, position)) break;
-    } else {
+    const bool isReference = (Expect(tkPercent) && !FOptions.IgnorePercentExpressions) ||
+                             (Expect(tkDollar) && !FOptions.IgnoreDollarExpressions);
+    if (!isReference) {
       AdvanceToNext();
+    } else if (FOrigin == TTextOrigin::Data) {
+      MatchData(*source);
+    } else if (!MatchReference(*source)) {
+      break;
     }
   }
   source->SetEndTextPosition(FPrevToken.Range.End);
   return source;
+}
+
+bool TVariableSenseParser::MatchReference(TVariableSenseNode& source) {
+  const TTextPosition position = FCurrentToken.Range.Start;
+  return Expect(tkPercent) ? MatchPercentExpression(source, position)
+                           : MatchDollarExpression(source, position);
+}
+
+/// The sign alone is text, unless it begins a reference to something. So are two of them, which
+/// only an author would write for one.
+void TVariableSenseParser::MatchData(TVariableSenseNode& source) {
+  const TToken<TKind> sign = FCurrentToken;
+  const bool isDoubled = LookAheadToken().Kind == sign.Kind;
+  const size_t count = source.GetChildNodes().size();
+  Push();
+  if (!isDoubled && MatchReference(source)) return Drop();
+  Pop();
+  if (source.GetChildNodes().size() > count) {
+    auto& failed = static_cast<TVariableSenseNode&>(*source.GetChildNodes().back());
+    failed.IsInvalid = true;
+    failed.SetEndTextPosition(sign.Range.End);
+  }
+  AdvanceToNext();
+  if (isDoubled) AdvanceToNext();
 }
 
 bool TVariableSenseParser::MatchPercentExpression(TVariableSenseNode& parent,
@@ -245,8 +271,8 @@ bool TVariableSenseParser::MatchVariableExpression(TVariableSenseNode& expressio
 bool TVariableSenseParser::FailUnknown(TVariableSenseNode& expression,
                                        const TVariableSenseNode& name, TKind terminator) {
   expression.Variable = nullptr;
-  ReportError(UnknownVariableOrObject,
-              {name.GetTextPositionRange().Start, FCurrentToken.Range.Start}, name.Name);
+  const TTextPositionRange range = {name.GetTextPositionRange().Start, FCurrentToken.Range.Start};
+  ReportError(UnknownVariableOrObject, range, name.Name);
   return RecoverFromError(terminator);
 }
 

@@ -28,6 +28,10 @@ struct TExpressionExpanderOptions {
   bool IgnorePercentExpressions = false;  // "%NAME%"
 };
 
+/// Who wrote a text. That of an author is in the language. Data may hold its signs by chance: there
+/// only what can be resolved is a reference, all else stays, and nothing is an error.
+enum class TTextOrigin { Author, Data };
+
 /// Finds the references in a text:
 ///
 ///     %NAME%  $(NAME)          a variable, or an object of the project
@@ -41,9 +45,9 @@ struct TExpressionExpanderOptions {
 class TVariableSenseParser
     : public TBaseParser<TVariableSenseLexer, TVariableSenseParserErrorType> {
  public:
-  TVariableSenseParser(StringView text, const TExpressionExpanderOptions& options,
-                       TVariableSenseResolver& resolver)
-      : TBaseParser(text), FOptions(options), FResolver(resolver) {}
+  TVariableSenseParser(StringView text, TTextOrigin origin,
+                       const TExpressionExpanderOptions& options, TVariableSenseResolver& resolver)
+      : TBaseParser(text), FOrigin(origin), FOptions(options), FResolver(resolver) {}
 
   std::unique_ptr<TVariableSenseNode> Parse();
 
@@ -55,6 +59,8 @@ class TVariableSenseParser
   using TNodeType = TVariableSenseASTNodeType;
 
   // Each rule begins at its first token. False ends the search.
+  bool MatchReference(TVariableSenseNode& source);
+  void MatchData(TVariableSenseNode& source);
   bool MatchPercentExpression(TVariableSenseNode& parent, const TTextPosition& position);
   bool MatchDollarExpression(TVariableSenseNode& parent, const TTextPosition& position);
   bool MatchExpression(TVariableSenseNode& parent, const TTextPosition& position, TKind terminator);
@@ -78,8 +84,12 @@ class TVariableSenseParser
   bool FailUnknown(TVariableSenseNode& expression, const TVariableSenseNode& name,
                    TKind terminator);
   bool RecoverFromError(TKind end);
+  template <class... A> void ReportError(const A&... arguments) {
+    if (FOrigin == TTextOrigin::Author) TBaseParser::ReportError(arguments...);
+  }
   void EatAnyWhiteSpace();
 
+  const TTextOrigin FOrigin;
   const TExpressionExpanderOptions FOptions;
   TVariableSenseResolver& FResolver;
 };

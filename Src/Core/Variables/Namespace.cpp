@@ -1,6 +1,7 @@
 #include "Core/Variables/Namespace.h"
 
 #include "Core/Interfaces/Project.h"
+#include "Core/Variables/Exceptions.h"
 #include "Core/Variables/Passwords.h"
 #include "Core/Variables/ResetOrder.h"
 #include "Core/Variables/Variable.h"
@@ -10,9 +11,9 @@ namespace Lumra {
 
 using enum TVariableScope;
 
-TNameSpaceExpander& NameSpaceExpander() {
-  static TNameSpaceExpander& expander = *new TNameSpaceExpander;
-  return expander;
+TReferenceLanguage& ReferenceLanguage() {
+  static TReferenceLanguage& language = *new TReferenceLanguage;
+  return language;
 }
 
 void TVariableNamespace::Describe(TDescription<TVariableNamespace, TSerializableObject>& info) {
@@ -29,9 +30,9 @@ void TVariableNamespace::Create() {
                                                  IVariableAntiRecursion& guard, StringView text,
                                                  bool raiseExceptions) {
     const auto self = weak.Data();
-    if (!self || !NameSpaceExpander()) return String(text);
-    return NameSpaceExpander()(useDefaults, self->GetProject(), *self, text, guard,
-                               raiseExceptions);
+    if (!self || !ReferenceLanguage().Expand) return String(text);
+    return ReferenceLanguage().Expand(useDefaults, self->GetProject(), *self, text, guard,
+                                      raiseExceptions);
   };
 }
 
@@ -409,12 +410,30 @@ void TVariableNamespace::ResetOwnVariables(IVariableAntiRecursion& guard, bool r
            (variable->GetIsProxy() && !withProxies);
   });
   // In the environment nothing refers to anything.
-  if (scope != vtEnvironment) variables = InResetOrder(variables, GetName());
+  if (scope != vtEnvironment && ReferenceLanguage().FindVariables) {
+    variables = InResetOrder(variables, [&, project = GetProject()](StringView text) {
+      return ReferenceLanguage().FindVariables(project, *this, text);
+    });
+  }
 
   const auto channel = GetMessageChannel();
   for (const auto& variable : variables) {
-    variable->Reset(guard, raiseExceptions, expander);
-    if (channel && channel->HasSubscribers()) PostValue(*channel, *variable, true);
+    String error;
+    try {
+      variable->Reset(guard, true, expander);
+    } catch (const EVariableResetException& failure) {
+      if (raiseExceptions) throw;
+      // Left with its references, it tells whoever needs it of the error. Without them a path could
+      // become that of another folder.
+      variable->SetAsString(variable->GetDefaultValue());
+      error = u"Error : " + failure.GetMessage();
+    }
+    if (!channel || !channel->HasSubscribers()) continue;
+    if (error.empty()) {
+      PostValue(*channel, *variable, true);
+    } else {
+      PostChange(*channel, *variable, error, true);
+    }
   }
 }
 

@@ -8,13 +8,21 @@
 
 namespace Lumra {
 
-/// Expands the references in a text as a namespace sees them. The project may be none.
-using TNameSpaceExpander = std::function<String(
-    bool useDefaults, const Ref<IKWProject>& project, IVariableNameSpace& nameSpace,
-    StringView text, IVariableAntiRecursion& guard, bool raiseExceptions)>;
-/// That of the whole process, which the reference language sets when the system starts. Without
-/// one, all texts stay as they are.
-TNameSpaceExpander& NameSpaceExpander();
+/// The language of the references in texts, which mean what a namespace sees. The project may be
+/// none.
+struct TReferenceLanguage {
+  std::function<String(bool useDefaults, const Ref<IKWProject>& project,
+                       IVariableNameSpace& nameSpace, StringView text,
+                       IVariableAntiRecursion& guard, bool raiseExceptions)>
+      Expand;
+  /// What the text refers to, read by the same rules.
+  std::function<std::vector<Ref<IVariable>>(const Ref<IKWProject>& project,
+                                            IVariableNameSpace& nameSpace, StringView text)>
+      FindVariables;
+};
+/// That of the whole process, which is set when the system starts. Until then all texts stay as
+/// they are.
+TReferenceLanguage& ReferenceLanguage();
 
 /// Tells the message channel of all changes. The lock guards what the namespace itself holds: it
 /// is not held while a message is posted, a text is expanded or a macro is read. Who has it may

@@ -40,6 +40,13 @@ String HidePasswords(String text) {
   return text;
 }
 
+void KeepHidden(const String& password) {
+  static std::mutex& lock = *new std::mutex;
+  static auto& kept = *new std::map<String, THiddenPasswords>;
+  const std::lock_guard guard(lock);
+  kept.try_emplace(password, std::vector{password});
+}
+
 THiddenPasswords::THiddenPasswords(const std::vector<String>& passwords) {
   constexpr size_t ShortestHidden = 3;
   for (const String& password : passwords) {

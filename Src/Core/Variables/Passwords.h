@@ -11,6 +11,9 @@ namespace Lumra {
 /// stars would tell where they stood. Threads may call it at any time.
 String HidePasswords(String text);
 
+/// Hides a text from now on that no variable holds, since references in a password have made it.
+void KeepHidden(const String& password);
+
 /// Lets HidePasswords know some passwords, for as long as the object lives.
 class THiddenPasswords {
  public:

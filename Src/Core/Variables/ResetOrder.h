@@ -1,18 +1,16 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "Core/Interfaces/Variables.h"
 
 namespace Lumra {
 
-/// The names in the references of a text, as they stand there. EVariableException for a "$(" that
-/// is not closed.
-std::vector<StringView> BuildVariableDependancyList(StringView text);
-
-/// The variables of a namespace, each behind those that its default refers to.
-/// EKWVariableRecursionException when there is no such order.
-std::vector<Ref<IVariable>> InResetOrder(const std::vector<Ref<IVariable>>& variables,
-                                         StringView nameSpace);
+/// The variables, each behind those that its default refers to. EKWVariableRecursionException when
+/// there is no such order.
+std::vector<Ref<IVariable>> InResetOrder(
+    const std::vector<Ref<IVariable>>& variables,
+    const std::function<std::vector<Ref<IVariable>>(StringView text)>& findVariables);
 
 }  // namespace Lumra

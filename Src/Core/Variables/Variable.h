@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
 #include "Core/Serialization/SerializableObject.h"
@@ -9,7 +7,8 @@
 
 namespace Lumra {
 
-/// What the text of a default stands for: a number or a Boolean if it reads as one.
+/// What the text of a default stands for: a Boolean if it reads as one, a number if that is written
+/// so too. "1.10" and "07" stay texts, since a version must come out as it went in.
 Variant CreateDefaultValue(const String& text);
 /// How often a variable has become a macro or a password, or ceased to be one. Until that changes,
 /// namespaces need not look for theirs again.
@@ -82,8 +81,11 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     TVariableScope Scope = TVariableScope::vtProject;
     TVariableType Type = TVariableType::btVariant;
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
-    /// One for each type, since another type converts nothing. Passwords share that of texts.
-    std::array<Variant, 6> Values = {u"", u"", int64_t(0), 0.0, Now(), false};
+    Variant Value = u"";
+  };
+  /// The default with its references expanded, and the value that this gives.
+  struct TFromDefault {
+    Variant Text, Value;
   };
 
   template <class T> T Get(T TData::*field) const {
@@ -98,15 +100,15 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   bool IsInEnvironment() const;
   Variant ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
                         const TVariableExpanderFunc& expander) const;
-  Variant TakeDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
-                      const TVariableExpanderFunc& expander);
+  TFromDefault Evaluate(IVariableAntiRecursion& guard, bool raiseExceptions,
+                        const TVariableExpanderFunc& expander) const;
+  void Take(const TFromDefault& evaluated);
   Variant Convert(const Variant& value) const;
   String Join(const String& text, StringView separator, const Variant& value) const;
 
   // Under the lock:
-  Variant& Value();
   void HideValues();
-  String GetText();
+  String GetText() const;
   void Store(Variant& converted);
   String UpdateEnvironment(const Variant& value) const;
 

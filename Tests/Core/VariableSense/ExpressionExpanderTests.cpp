@@ -6,6 +6,7 @@
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Namespace.h"
+#include "Core/Variables/Passwords.h"
 #include "Tests/Core/Interfaces/Fakes.h"
 #include "Tests/Errors.h"
 
@@ -172,6 +173,12 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
       {.Name = u"M", .Type = btString, .DefaultValue = u"m%PWD%", .IsMacro = true});
   EXPECT_EQ(expandSafely(u"p=%PWD%, %PWD.ToUpper%, %M%, %M.Trim%"),
             u"p=*****, ****, m*****, m*****");
+  Define(u"Login", u"joe:%PWD%");
+  NameSpace->SetVariableValue(u"Login", Expand(u"%Login%"));
+  EXPECT_EQ(expandSafely(u"%Login%"), u"joe:*****");
+  Define(u"Source", u"t0ken");
+  Define(u"Token", u"%Source%", btPassword);
+  EXPECT_EQ(HidePasswords(Expand(u"%Token%")), u"*****");
   Define(u"PWD", u"s3c%ret", btPassword);
   EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
             u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "
@@ -179,8 +186,7 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
 
   // Nor may errors tell it in which other values are quoted.
   Define(u"PWD", u"s3c%%ret", btPassword);
-  Define(u"Login", u"joe:%PWD%");
-  NameSpace->ResetVariables(*New<TVariableAntiRecursion>(), true, true, {}, {});
+  Define(u"Login", u"s3c%%ret %None%");
   EXPECT_EQ(
       MessageOf([&] { Expand(u"%Login%"); }),
       u"EInvalidExpressionException: [Expression Error]: The value of variable \"Login\" could "
@@ -193,6 +199,75 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
       u": '*****' is not a valid number");
 }
 
+TEST_F(Expander, LeavesWhatOnlyLooksLikeAReferenceInData) {
+  Define(u"Data", u"");
+  const struct {
+    StringView Data, Expanded;
+  } cases[] = {
+      {u"feature%2Flogin/%B%", u"feature%2Flogin/1"},
+      {u"100% done, 100%% %", u"100% done, 100%% %"},
+      {u"in %NOPE% and $(NOPE) and $(B)", u"in %NOPE% and $(NOPE) and 1"},
+      {u"%Project.Nope%%S.Nope%%S.Contains(%%%)%", u"%Project.Nope%%S.Nope%%S.Contains(%%%)%"},
+      {u"$(B %B", u"$(B %B"},
+      {u"%Data%;more", u"%Data%;more"},
+  };
+  for (const auto& [data, expanded] : cases) {
+    NameSpace->SetVariableValue(u"Data", data);
+    EXPECT_EQ(Expand(u"<%Data%>"), u"<" + String(expanded) + u">");
+  }
+  // Nor do values that such data has gone into make errors.
+  Define(u"Data", u"a%%20b");
+  Define(u"Out", u"%Data%/out");
+  NameSpace->ResetVariables(*New<TVariableAntiRecursion>(), true, true, {}, {});
+  EXPECT_EQ(Expand(u"%Out%"), u"a%20b/out");
+
+  const auto system = New<TVariableNamespace>();
+  system->SetNameSpaceScope(TVariableScope::vtSystem);
+  system->AddVariable({.Name = u"KWPROJECTDIR", .DefaultValue = u"/feature%2Flogin"});
+  NameSpace->SetParentNamespace(system);
+  EXPECT_EQ(Expand(u"%KWPROJECTDIR%/x"), u"/feature%2Flogin/x");
+}
+
+TEST_F(Expander, ResetsVariablesAfterThoseThatTheyReferTo) {
+  const auto first = NameSpace->AddVariable({.Name = u"A", .Type = btString});
+  const auto last = NameSpace->AddVariable({.Name = u"Z", .Type = btString, .DefaultValue = u"3"});
+  NameSpace->AddVariable({.Name = u"z.z", .Type = btString, .DefaultValue = u"3"});
+  const struct {
+    StringView Default, Value;
+  } cases[] = {
+      {u"%Z%", u"3"},
+      {u"$(z)", u"3"},
+      {u"%Project.Z%", u"3"},
+      {u"%Z.Length%", u"1"},
+      {u"%S.Trim.SubString(1,%Z%)%", u"abc"},
+      {u"%z.z.Trim%", u"3"},
+      {u"$(Z.Contains('('))", u"False"},
+      {u"%%Z%%$$(Z)%Z%", u"%Z%$(Z)3"},
+  };
+  for (const auto& [text, value] : cases) {
+    first->SetDefaultValue(String(text));
+    for (const auto& variable : {last, NameSpace->GetVariable(u"z.z")})
+      variable->SetAsString(u"9(");
+    NameSpace->ResetVariables(*New<TVariableAntiRecursion>(), true, true, {}, {});
+    EXPECT_EQ(first->GetAsString(), value) << ToUtf8(text);
+  }
+}
+
+TEST_F(Expander, KeepsTheTypeOfALoneReference) {
+  const auto engine =
+      New<TExpressionEngine>(TExpressionExpanderOptions(), Project, NameSpace, false);
+  const auto guard = New<TVariableAntiRecursion>();
+  Variant value;
+  String errors;
+  EXPECT_TRUE(engine->TryExpand(u"%N%", *guard, value, errors));
+  EXPECT_EQ(value.GetType(), varInt64);
+  EXPECT_TRUE(engine->TryExpand(u"%N% ", *guard, value, errors));
+  EXPECT_EQ(value.AsText(), u"42 ");
+  EXPECT_FALSE(engine->TryExpand(u"%None%", *guard, value, errors));
+  EXPECT_EQ(value.AsText(), u"None");
+  EXPECT_NE(errors, u"");
+}
+
 TEST_F(Expander, TakesDefaultsAndOptions) {
   NameSpace->SetVariableValue(u"Dir", u"D:");
   NameSpace->SetVariableValue(u"N", 7);
@@ -200,6 +275,12 @@ TEST_F(Expander, TakesDefaultsAndOptions) {
   EXPECT_EQ(
       TExpressionExpander::ExpandExpressionDefault(nullptr, NameSpace.Get(), u"%Out% %N%", true),
       u"C:\\a\\bin 7");
+  NameSpace->AddVariable(
+      {.Name = u"M", .Type = btInteger, .DefaultValue = u"%B%", .IsMacro = true});
+  NameSpace->SetVariableValue(u"B", 2);
+  EXPECT_EQ(TExpressionExpander::ExpandExpressionDefault(nullptr, NameSpace.Get(), u"%M%", true),
+            u"1");
+  NameSpace->SetVariableValue(u"B", 1);
   EXPECT_EQ(TExpressionExpander::ExpandExpressionWithOptions(
                 {.IgnorePercentExpressions = true}, nullptr, NameSpace.Get(), u"%B% $(B)", true),
             u"%B% 1");

@@ -3,7 +3,6 @@
 #include "Base/Environment.h"
 #include "Base/Threads.h"
 #include "Core/Variables/AntiRecursion.h"
-#include "Core/Variables/ResetOrder.h"
 #include "Core/Variables/Variable.h"
 #include "Tests/Core/Interfaces/Fakes.h"
 #include "Tests/Core/Variables/Shared.h"
@@ -142,31 +141,18 @@ TEST_F(Namespace, ResetsVariablesAfterThoseTheyReferTo) {
   b->SetAsString(u"old");
   Reset(*Project);
   EXPECT_EQ(a->GetAsString(), u"1!");
-
-  for (const StringView text :
-       {u"$(B)", u"%!B%", u"%Project.B%", u"%B.Length%", u"$(Max($(B)))", u"%A%%%$$(%B%"}) {
-    a->SetDefaultValue(String(text));
-    EXPECT_THAT(InResetOrder(Project->Variables(), u"Project"), ElementsAre(b, a)) << ToUtf8(text);
-  }
-  for (const StringView text : {u"B", u"%%B%%", u"$$(B)", u"$B", u"%Other.B%", u"%", u"%A%"}) {
-    a->SetDefaultValue(String(text));
-    EXPECT_THAT(InResetOrder(Project->Variables(), u"Project"), ElementsAre(a, b)) << ToUtf8(text);
-  }
 }
 
 TEST_F(Namespace, RefusesToResetVariablesThatReferToOneAnother) {
   const auto a = Project->AddVariable({.Name = u"A", .DefaultValue = u"%C%"});
-  Project->AddVariable({.Name = u"B", .DefaultValue = u"$(a)"});
+  Project->AddVariable({.Name = u"B", .DefaultValue = u"%a%"});
   const auto c = Project->AddVariable({.Name = u"C", .DefaultValue = u"%B%"});
   EXPECT_EQ(MessageOf([&] { Reset(*Project); }),
             u"EKWVariableRecursionException: Infinite loop in TKWVariablesNameSpace.ResetVariables "
             u"- probably a recursive variable reference!");
-  a->SetDefaultValue(u"x$(unfinished business of mine");
-  EXPECT_EQ(MessageOf([&] { Reset(*Project); }),
-            u"EVariableException: Missing end ) after : unfinished business ");
   a->SetVariableType(btPassword);  // which is no text with references
   Reset(*Project);
-  EXPECT_EQ(c->GetAsString(), u"$(a)");
+  EXPECT_EQ(c->GetAsString(), u"%C%");
 }
 
 TEST_F(Namespace, ResetsAnyNumberOfVariables) {
@@ -203,10 +189,12 @@ TEST_F(Namespace, ResetsItsParentsFirstButNotTheSystem) {
 TEST_F(Namespace, GivesTheEnvironmentItsTextsBackUnchanged) {
   const auto variable = Environment->AddVariable({.Name = u"LUMRA_E", .DefaultValue = u"3.10 $(x"});
   variable->SetDefaultValue(u"3.10");
+  Environment->AddVariable({.Name = u"LUMRA_EMPTY"});
   Environment->AddVariable({.Name = u"LUMRA_F", .DefaultValue = u"$(x %LUMRA_E%"});
   variable->SetAsString(u"other");
   Reset(*Environment);
   EXPECT_EQ(Environment::Get(u"LUMRA_E"), u"3.10");
+  EXPECT_EQ(Environment::Get(u"LUMRA_EMPTY"), u"");
   EXPECT_EQ(Environment::Get(u"LUMRA_F"), u"$(x %LUMRA_E%");
 }
 
@@ -253,6 +241,12 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   Project->SetMessageChannel(channel);
   Reset(*Local);
   EXPECT_THAT(changes(), ElementsAre(u"PWD=****!", u"V=1!", u"M=<1>!"));
+
+  // Nobody shall go on with a part of a text.
+  const auto wrong = Local->AddVariable({.Name = u"Wrong", .DefaultValue = u"%None%/*"});
+  Local->ResetVariables(*New<TVariableAntiRecursion>(), false, true, {}, {});
+  EXPECT_THAT(changes(), ElementsAre(u"M=<1>!", u"Wrong=Error : Unknown: %None%/*!"));
+  EXPECT_EQ(wrong->GetAsString(), u"%None%/*");
 }
 
 TEST_F(Namespace, ReadsMacrosAfterAChangeOnlyForThoseWhoAreConcerned) {
@@ -260,7 +254,7 @@ TEST_F(Namespace, ReadsMacrosAfterAChangeOnlyForThoseWhoAreConcerned) {
   Project->SetMessageChannel(channel);
   static int expanded;
   expanded = 0;
-  NameSpaceExpander() = [](auto&&... arguments) {
+  ReferenceLanguage().Expand = [](auto&&... arguments) {
     ++expanded;
     return TTestExpander::Expand(arguments...);
   };
@@ -338,7 +332,7 @@ TEST_F(Namespace, HoldsNoLockWhileOthersWork) {
     });
   };
   recorder->OnMessage = useFromAnotherThread;
-  NameSpaceExpander() = [&](auto&&... arguments) {
+  ReferenceLanguage().Expand = [&](auto&&... arguments) {
     useFromAnotherThread();
     return TTestExpander::Expand(arguments...);
   };

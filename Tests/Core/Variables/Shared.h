@@ -16,8 +16,8 @@ inline void RegisterVariables() {
 /// namespace sees, which it does not expand again.
 class TTestExpander {
  public:
-  TTestExpander() { NameSpaceExpander() = &Expand; }
-  ~TTestExpander() { NameSpaceExpander() = nullptr; }
+  TTestExpander() { ReferenceLanguage() = {&Expand, &FindVariables}; }
+  ~TTestExpander() { ReferenceLanguage() = {}; }
 
   static String Expand(bool, const Ref<IKWProject>&, IVariableNameSpace& nameSpace, StringView text,
                        IVariableAntiRecursion& guard, bool raiseExceptions) {
@@ -34,6 +34,17 @@ class TTestExpander {
       text.remove_prefix(std::min(end, text.size() - 1) + 1);
     }
     return result;
+  }
+  static std::vector<Ref<IVariable>> FindVariables(const Ref<IKWProject>&,
+                                                   IVariableNameSpace& nameSpace, StringView text) {
+    std::vector<Ref<IVariable>> variables;
+    for (size_t start = 0; (start = text.find(u'%', start)) != text.npos; ++start) {
+      const size_t end = std::min(text.find(u'%', start + 1), text.size());
+      const auto variable = nameSpace.ResolveVariable(text.substr(start + 1, end - start - 1));
+      if (variable) variables.push_back(variable);
+      start = end;
+    }
+    return variables;
   }
 };
 

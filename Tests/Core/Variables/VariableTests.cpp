@@ -34,10 +34,11 @@ TEST_F(Variable, TakesTypedValuesFromDefaultTexts) {
     const char16_t* Text;
     Variant Value;
   } cases[] = {{u"12", 12},
-               {u"007", 7},
+               {u"007", u"007"},
                {u"-5", -5},
                {u"12.5", 12.5},
-               {u"1e3", 1000.0},
+               {u"1.10", u"1.10"},
+               {u"1234e56", u"1234e56"},
                {u"3000000000", 3e9},
                {u"TRUE", true},
                {u"false", false},
@@ -189,7 +190,7 @@ TEST_F(Variable, LivesInTheEnvironmentWhenAsked) {
   variable->SetAsString(u"one");
   EXPECT_EQ(Environment::Get(u"LUMRA_V"), u"one");
   Environment::Set(u"LUMRA_V", u"TRUE");
-  EXPECT_EQ(variable->GetAsVariant().GetType(), varBoolean);
+  EXPECT_EQ(variable->GetAsVariant().AsText(), u"TRUE");
   EXPECT_EQ(variable->GetAsString(), u"TRUE");
   EXPECT_EQ(variable->AppendText(u",", u"x"), u"TRUE,x");
   EXPECT_EQ(Environment::Get(u"LUMRA_V"), u"TRUE,x");
@@ -197,12 +198,29 @@ TEST_F(Variable, LivesInTheEnvironmentWhenAsked) {
   EXPECT_EQ(Environment::Get(u"LUMRA_V"), std::nullopt);
   EXPECT_EQ(variable->GetAsString(), u"");
 
+  for (const TVariableType type : {btInteger, btVariant}) {
+    const auto count =
+        Add({.Name = u"LUMRA_N", .Type = type, .DefaultValue = u"5", .MakeEnv = true});
+    count->SetAsVariant(count->GetAsVariant().AsInteger() + 1);
+    EXPECT_EQ(count->GetAsVariant().AsInteger(), 6);
+    EXPECT_NE(count->GetAsVariant().GetType(), varOleStr);  // to which scripts would add "1"
+  }
+  const auto any = Add({.Name = u"LUMRA_N", .MakeEnv = true});
+  Environment::Set(u"LUMRA_N", u"TRUE");
+  EXPECT_EQ(any->GetAsVariant().GetType(), varBoolean);
+
   Add({.Name = u"A", .DefaultValue = u"1"});
   const auto macro =
       Add({.Name = u"LUMRA_M", .DefaultValue = u"<%A%>", .MakeEnv = true, .IsMacro = true});
   EXPECT_EQ(macro->GetAsString(), u"");  // the environment has not got it yet
   EXPECT_EQ(macro->GetAsVariant().AsText(), u"<1>");
   EXPECT_EQ(macro->GetAsString(), u"<1>");
+  const auto starred = [](bool, IVariableNameSpace*, IVariableAntiRecursion&, StringView, bool) {
+    return String(u"***");
+  };
+  const auto guard = New<TVariableAntiRecursion>();
+  EXPECT_EQ(macro->GetAsVariant(*guard, true, starred).AsText(), u"***");
+  EXPECT_EQ(macro->GetAsString(), u"<1>");  // others see what they saw
 
   const auto wrong = Add({.Name = u"A=B", .MakeEnv = true});
   EXPECT_EQ(MessageOf([&] { wrong->SetAsString(u"x"); }),
