@@ -116,12 +116,13 @@ static TMatcher& Matcher() {
   return matcher;
 }
 
-int TCompiledPattern::Run(StringView text, size_t start) const {
+int TCompiledPattern::Run(StringView text, size_t start, TEmptyMatches empty) const {
   if (start > text.size()) return 0;
   TMatcher& matcher = Matcher();
   const auto match = [&](uint32_t options, pcre2_match_data* data) {
     return pcre2_match(CodeOf(FCode), PointerTo(text), text.size(), start,
-                       options | PCRE2_NO_UTF_CHECK | PCRE2_NOTEMPTY, data, matcher.Context.get());
+                       options | PCRE2_NO_UTF_CHECK | (empty == EmptyToo ? 0 : PCRE2_NOTEMPTY),
+                       data, matcher.Context.get());
   };
   int found = match(0, matcher.Data.get());
   if (found == PCRE2_ERROR_JIT_STACKLIMIT) {
@@ -138,8 +139,9 @@ int TCompiledPattern::Run(StringView text, size_t start) const {
   return found ? found : MostRanges;  // 0: there are more groups than ranges
 }
 
-std::vector<TMatchRange> TCompiledPattern::Match(StringView text, size_t start) const {
-  std::vector<TMatchRange> ranges(Run(text, start));
+std::vector<TMatchRange> TCompiledPattern::Match(StringView text, size_t start,
+                                                 TEmptyMatches empty) const {
+  std::vector<TMatchRange> ranges(Run(text, start, empty));
   const size_t* place = pcre2_get_ovector_pointer(Matcher().Data.get());
   for (TMatchRange& range : ranges) {
     range = {place[0], place[1]};

@@ -39,10 +39,13 @@ class TCompiledPattern {
   TCompiledPattern(const TCompiledPattern&) = delete;
   ~TCompiledPattern();
 
+  /// Whether an empty text can be a match.
+  enum TEmptyMatches { NeverEmpty, EmptyToo };
   /// The first match from the start on, up to the highest group that took part; nothing if there is
-  /// none. An empty text is no match. The text must have no unpaired surrogates.
-  std::vector<TMatchRange> Match(StringView text, size_t start) const;
-  bool IsMatch(StringView text, size_t start) const { return Run(text, start) > 0; }
+  /// none. The text must have no unpaired surrogates.
+  std::vector<TMatchRange> Match(StringView text, size_t start,
+                                 TEmptyMatches empty = NeverEmpty) const;
+  bool IsMatch(StringView text, size_t start) const { return Run(text, start, NeverEmpty) > 0; }
 
   int GetGroupCount() const { return FGroupCount; }
   /// -1 when there is no such group.
@@ -52,7 +55,7 @@ class TCompiledPattern {
 
  private:
   /// The number of ranges found, which are then in the thread's own memory.
-  int Run(StringView text, size_t start) const;
+  int Run(StringView text, size_t start, TEmptyMatches empty) const;
 
   void* const FCode;
   int FGroupCount = 0;

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Base/Variant.h"
+#include "Platform/ScriptErrors.h"
 
 namespace Lumra {
 
@@ -20,14 +21,6 @@ struct EScriptError : Exception {
 
 /// Ends a script that was told to.
 [[noreturn]] void RaiseInterrupted();
-
-/// An error of an object that scripts use, with the number by which VBScript knows it: 53 for a file
-/// that is missing.
-struct ENumberedError : Exception {
-  ENumberedError(int number, const String& message) : Exception(message), Number(number) {}
-
-  const int Number;
-};
 
 /// Runs scripts of one language. Everything but Interrupt belongs to one thread at a time. What
 /// goes wrong in a script comes out as EScriptError.

@@ -8,6 +8,7 @@
 #include "Base/Guid.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Process/RunProcess.h"
+#include "Core/Scripting/Objects/Objects.h"
 #include "Core/Scripting/ScriptStop.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Utils/Crypto.h"
@@ -95,6 +96,20 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   int MessageBox(const String& text, const String& title, uint32_t style) {
     return Available(HostMethods().MessageBoxMethod)(text, title, style);
   }
+  /// Says something. To ask, it needs somebody who answers.
+  Variant MsgBox(TArguments arguments) {
+    const TOptionalArguments given(arguments, 1, 5);
+    const String text = ShowValue(arguments[0]);
+    const auto style = given.Get<uint32_t>(1, 0);
+    constexpr uint32_t Buttons = 7;
+    constexpr int OK = 1;
+    if (HostMethods().MessageBoxMethod || style & Buttons) {
+      return MessageBox(text, given.Get<String>(2, u"VBScript"), style);
+    }
+    fprintf(stderr, "%s\n", ToUtf8(text).c_str());
+    return OK;
+  }
+  Variant InputBox(TArguments) { return Available(std::function<String()>())(); }
   String BrowseForFile(const String& initialFile, const String& filter, const String& title,
                        const String& defaultExt) {
     return Available(HostMethods().BrowseForFileMethod)(initialFile, filter, title, defaultExt);
@@ -235,6 +250,8 @@ void TGlobalScriptFunctionsWrapper::Describe(
   using T = TGlobalScriptFunctionsWrapper;
   info.Method(u"alert", &T::Alert, u"Text");
   info.Method(u"MessageBox", &T::MessageBox, u"Text", u"Title", u"Style");
+  info.Method(u"MsgBox", &T::MsgBox);
+  info.Method(u"InputBox", &T::InputBox);
   info.Method(u"BrowseForFile", &T::BrowseForFile, u"InitialFile", u"Filter", u"Title",
               u"DefaultExt");
   info.Method(u"BrowseForDirectory", &T::BrowseForDirectory, u"CurrentDir", u"Title");

@@ -2,7 +2,7 @@
 
 #include "Base/StringList.h"
 #include "Core/Scripting/DispatchBase.h"
-#include "Platform/ScriptLanguage.h"
+#include "Platform/ScriptErrors.h"
 
 namespace Lumra {
 
@@ -95,7 +95,7 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
     const auto found = FMakers.find(name);
     if (found != FMakers.end()) return found->second();
     constexpr int CannotCreate = 429;
-    throw ENumberedError(CannotCreate, u"ActiveX component can't create object: '" + name + u"'");
+    throw ENumberedError(CannotCreate, TextOfScriptError(CannotCreate) + u": '" + name + u"'");
   }
 
   const std::vector<TScriptItem>& GetItems() const override { return FItems; }

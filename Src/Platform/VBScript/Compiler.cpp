@@ -34,7 +34,7 @@ std::shared_ptr<const TProgram> TCompiler::Compile() {
 }
 
 void TCompiler::RefuseAt(const TToken& token, int number) {
-  throw TFailure{number, CompilationSource, TextOfError(number), token.Line, token.Column};
+  throw TFailure{number, CompilationSource, TextOfScriptError(number), token.Line, token.Column};
 }
 
 bool TCompiler::Accept(TWord word) {

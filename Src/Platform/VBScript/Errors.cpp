@@ -1,108 +1,11 @@
 #include "Platform/VBScript/Errors.h"
 
-#include <algorithm>
+#include "Platform/ScriptErrors.h"
 
 namespace Lumra::VBScript {
 
-static constexpr std::pair<int, const char16_t*> Texts[] = {
-    {InvalidCall, u"Invalid procedure call or argument"},
-    {Overflow, u"Overflow"},
-    {OutOfMemory, u"Out of memory"},
-    {SubscriptOutOfRange, u"Subscript out of range"},
-    {ArrayIsFixed, u"This array is fixed or temporarily locked"},
-    {DivisionByZero, u"Division by zero"},
-    {TypeMismatch, u"Type mismatch"},
-    {OutOfStringSpace, u"Out of string space"},
-    {17, u"Can't perform requested operation"},
-    {OutOfStackSpace, u"Out of stack space"},
-    {35, u"Sub or Function not defined"},
-    {48, u"Error in loading DLL"},
-    {51, u"Internal error"},
-    {52, u"Bad file name or number"},
-    {53, u"File not found"},
-    {54, u"Bad file mode"},
-    {55, u"File already open"},
-    {57, u"Device I/O error"},
-    {58, u"File already exists"},
-    {61, u"Disk full"},
-    {62, u"Input past end of file"},
-    {67, u"Too many files"},
-    {68, u"Device unavailable"},
-    {70, u"Permission denied"},
-    {71, u"Disk not ready"},
-    {74, u"Can't rename with different drive"},
-    {75, u"Path/File access error"},
-    {76, u"Path not found"},
-    {ObjectNotSet, u"Object variable not set"},
-    {92, u"For loop not initialized"},
-    {InvalidUseOfNull, u"Invalid use of Null"},
-    {322, u"Can't create necessary temporary file"},
-    {ObjectRequired, u"Object required"},
-    {429, u"ActiveX component can't create object"},
-    {430, u"Class doesn't support Automation"},
-    {432, u"File name or class name not found during Automation operation"},
-    {NoSuchMember, u"Object doesn't support this property or method"},
-    {440, u"Automation error"},
-    {445, u"Object doesn't support this action"},
-    {446, u"Object doesn't support named arguments"},
-    {448, u"Named argument not found"},
-    {ArgumentNotOptional, u"Argument not optional"},
-    {WrongArgumentCount, u"Wrong number of arguments or invalid property assignment"},
-    {NotACollection, u"Object not a collection"},
-    {457, u"This key is already associated with an element of this collection"},
-    {458, u"Variable uses an Automation type not supported in VBScript"},
-    {462, u"The remote server machine does not exist or is unavailable"},
-    {UndefinedVariable, u"Variable is undefined"},
-    {IllegalAssignment, u"Illegal assignment"},
-    {505, u"Invalid or unqualified reference"},
-    {UndefinedClass, u"Class not defined"},
-    {OutOfCompilerMemory, u"Out of memory"},
-    {SyntaxError, u"Syntax error"},
-    {ExpectedOpeningBracket, u"Expected '('"},
-    {ExpectedClosingBracket, u"Expected ')'"},
-    {ExpectedIdentifier, u"Expected identifier"},
-    {ExpectedEquals, u"Expected '='"},
-    {ExpectedTo, u"Expected 'To'"},
-    {ExpectedEnd, u"Expected 'End'"},
-    {ExpectedThen, u"Expected 'Then'"},
-    {ExpectedWend, u"Expected 'Wend'"},
-    {ExpectedLoop, u"Expected 'Loop'"},
-    {ExpectedNext, u"Expected 'Next'"},
-    {ExpectedCase, u"Expected 'Case'"},
-    {ExpectedExpression, u"Expected expression"},
-    {ExpectedStatement, u"Expected statement"},
-    {ExpectedEndOfStatement, u"Expected end of statement"},
-    {ExpectedInteger, u"Expected integer constant"},
-    {InvalidNumber, u"Invalid number"},
-    {InvalidCharacter, u"Invalid character"},
-    {UnterminatedText, u"Unterminated string constant"},
-    {InvalidUseOfMe, u"Invalid use of 'Me' keyword"},
-    {LoopWithoutDo, u"'loop' without 'do'"},
-    {InvalidExit, u"Invalid 'exit' statement"},
-    {InvalidLoopVariable, u"Invalid 'for' loop control variable"},
-    {NameRedefined, u"Name redefined"},
-    {BracketsInCall, u"Cannot use parentheses when calling a Sub"},
-    {ExpectedLiteral, u"Expected literal constant"},
-    {ExpectedIn, u"Expected 'In'"},
-    {MustBeInClass, u"Must be defined inside a Class"},
-    {ExpectedAccessor, u"Expected Let or Set or Get in property declaration"},
-    {TwoDefaults, u"Cannot have multiple default property/method in a Class"},
-    {ArgumentsOfInitialize, u"Class initialize or terminate do not have arguments"},
-    {SetterWithoutArgument, u"Property set or let must have at least one argument"},
-    {UnexpectedNext, u"Unexpected 'Next'"},
-    {5016, u"Regular Expression object expected"},
-    {5017, u"Syntax error in regular expression"},
-    {32811, u"Element not found"},
-};
-
-String TextOfError(int number) {
-  const auto found = std::find_if(std::begin(Texts), std::end(Texts),
-                                  [&](const auto& text) { return text.first == number; });
-  return found == std::end(Texts) ? u"Unknown runtime error" : found->second;
-}
-
 void Fail(int number, StringView about) {
-  String description = TextOfError(number);
+  String description = TextOfScriptError(number);
   if (!about.empty()) description += u": '" + String(about) + u"'";
   throw TFailure{number, RuntimeSource, description};
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Exceptions.h"
+#include "Platform/ScriptErrors.h"
 
 namespace Lumra::VBScript {
 
@@ -72,8 +72,6 @@ struct TFailure {
   int Line = 0, Column = 0;  // where it has left the script, or of the wrong text
 };
 
-/// "Unknown runtime error" for a number without a text.
-String TextOfError(int number);
 /// With what it is about in quotes behind the text.
 [[noreturn]] void Fail(int number, StringView about = {});
 

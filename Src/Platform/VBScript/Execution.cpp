@@ -360,7 +360,7 @@ void TMachine::CallFunction(const TInstruction& instruction) {
   } catch (TFailure& failure) {
     // Authors know errors of functions by their names.
     if (!failure.Line && failure.Source == RuntimeSource && !function.TakesObjects) {
-      failure.Description = TextOfError(failure.Number) + u": '" + function.Name + u"'";
+      failure.Description = TextOfScriptError(failure.Number) + u": '" + function.Name + u"'";
     }
     throw;
   }

@@ -221,9 +221,9 @@ TFailure TMachine::DescribeError() {
   } catch (const Exception& error) {
     return {FirstUserError, error.GetClassName(), error.GetMessage()};
   } catch (const std::bad_alloc&) {
-    return {OutOfMemory, RuntimeSource, TextOfError(OutOfMemory)};
+    return {OutOfMemory, RuntimeSource, TextOfScriptError(OutOfMemory)};
   } catch (const std::length_error&) {
-    return {OutOfMemory, RuntimeSource, TextOfError(OutOfMemory)};
+    return {OutOfMemory, RuntimeSource, TextOfScriptError(OutOfMemory)};
   } catch (const std::exception& error) {
     return {FirstUserError, RuntimeSource, FromUtf8(error.what())};
   }

@@ -106,7 +106,8 @@ Variant TInstance::Invoke(int member, TInvokeKind kind, std::span<Variant> argum
                         : !isPut                   ? uses[0]
                         : isObject && uses[2] >= 0 ? uses[2]
                                                    : uses[1];
-  if (procedure < 0) throw EScriptFailure({NoSuchMember, RuntimeSource, TextOfError(NoSuchMember)});
+  if (procedure < 0)
+    throw EScriptFailure({NoSuchMember, RuntimeSource, TextOfScriptError(NoSuchMember)});
   return CallFor(*FOwner, {FLink.Unit, procedure}, this, arguments);
 }
 
@@ -127,7 +128,7 @@ Variant TErrorObject::Invoke(int member, TInvokeKind kind, std::span<Variant> ar
   if (member == Raise) {
     if (arguments.empty() || !arguments[0].AsInteger()) Fail(InvalidCall);
     TFailure raised = {int(arguments[0].AsInteger()), RuntimeSource, {}};
-    raised.Description = TextOfError(raised.Number);
+    raised.Description = TextOfScriptError(raised.Number);
     if (arguments.size() > 1 && !arguments[1].IsEmptyOrNull())
       raised.Source = arguments[1].AsText();
     if (arguments.size() > 2 && !arguments[2].IsEmptyOrNull()) {

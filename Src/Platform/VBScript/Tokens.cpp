@@ -88,7 +88,7 @@ class TReader {
     return FPlace + distance < FText.size() ? FText[FPlace + distance] : u'\0';
   }
   [[noreturn]] void Refuse(int number, size_t place) const {
-    throw TFailure{number, CompilationSource, TextOfError(number), FLine,
+    throw TFailure{number, CompilationSource, TextOfScriptError(number), FLine,
                    int(place - FLineStart) + 1};
   }
 

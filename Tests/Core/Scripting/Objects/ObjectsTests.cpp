@@ -1,0 +1,159 @@
+#include "Base/Paths.h"
+#include "Core/Scripting/Functions.h"
+#include "Core/Scripting/Objects/Objects.h"
+#include "Core/Utils/Files.h"
+#include "Platform/ScriptLanguage.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+class ScriptObjects : public TOwnFolders {
+ protected:
+  ScriptObjects() {
+    RegisterScriptFunctions();
+    RegisterScriptObjects();
+    AddItems(*FLanguage);
+  }
+
+  static void AddItems(IScriptLanguage& language) {
+    for (const auto& [name, object, isGlobal] : CoreScriptingService()->GetItems()) {
+      language.AddNamedItem(name, object, isGlobal);
+    }
+  }
+  /// What the statements leave in "r". The folder of the test is "dir".
+  String Run(const String& statements) {
+    try {
+      FLanguage->Load(u"dir = \"" + GetPath({}) + u"\": r = \"\"\n" + statements);
+      return FLanguage->Eval(u"r").AsText();
+    } catch (const EScriptError& error) {
+      return error.GetMessage();
+    }
+  }
+  void ExpectResults(const String& opening,
+                     std::initializer_list<std::pair<StringView, StringView>> cases) {
+    for (const auto& [statements, result] : cases) {
+      EXPECT_EQ(Run(opening + String(statements)), result) << ToUtf8(statements);
+    }
+  }
+
+  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"VBScript");
+};
+
+TEST_F(ScriptObjects, DictionaryKeepsValuesByKeys) {
+  ExpectResults(
+      u"Set d = CreateObject(\"Scripting.Dictionary\"): d.Add \"a\", 1: d(\"b\") = 2: d(3) = 4\n",
+      {
+          {u"For Each k In d: r = r & k & d(k) & \" \": Next: r = r & d.Count", u"a1 b2 34 3"},
+          {u"r = Join(d.Keys, \"|\") & Join(d.Items, \"|\") & d.Keys()(1)", u"a|b|31|2|4b"},
+          {u"d.Remove \"a\": d.Key(\"b\") = \"c\": r = d.Exists(\"a\") & d.Exists(\"c\") & "
+           u"d.Exists(\"3\")",
+           u"FalseTrueFalse"},
+          {u"r = IsEmpty(d(\"new\")) & d.Count: d.RemoveAll: d.CompareMode = 1: d(\"X\") = 5: r = "
+           u"r & d(\"x\")",
+           u"True45"},
+          {u"d.Add \"a\", 2",
+           u"This key is already associated with an element of this collection"},
+          {u"Set d(\"o\") = d: r = d(\"o\")(\"b\") & TypeName(d): d.RemoveAll", u"2Dictionary"},
+          {u"d(\"list\") = Array(1, 2): d(\"b\") = d(\"b\") + 1: r = d(\"list\")(1) & d(\"b\")",
+           u"23"},
+      });
+}
+
+TEST_F(ScriptObjects, RegExpFindsAndReplaces) {
+  ExpectResults(
+      u"Set e = New RegExp: e.Pattern = \"(\\w+)@(\\w+)\": t = \"joe@home, ann@work\"\n",
+      {
+          {u"r = e.Test(t) & e.Replace(t, \"$2 of $1$$\")", u"Truehome of joe$, ann@work"},
+          {u"e.Global = True: For Each m In e.Execute(t): r = r & m & m.FirstIndex & m.Length & "
+           u"m.SubMatches(1): Next: r = r & e.Execute(t).Count",
+           u"joe@home08homeann@work108work2"},
+          {u"e.Pattern = \"^$\": r = e.Test(\"\") & e.Test(\"a\")", u"TrueFalse"},
+          {u"e.Global = True: e.Pattern = \"x*\": r = e.Replace(\"axb\", \"-\")", u"-a--b-"},
+          {u"e.IgnoreCase = True: e.Pattern = \"JOE\": r = e.Execute(t)(0).Value", u"joe"},
+          {u"e.Pattern = \"(\": On Error Resume Next: e.Test t: r = Err.Number", u"5017"},
+      });
+}
+
+TEST_F(ScriptObjects, FileSystemObjectHandlesFiles) {
+  ExpectResults(
+      u"Set fso = CreateObject(\"Scripting.FileSystemObject\"): f = dir & \"a.txt\"\n",
+      {
+          {u"Set s = fso.CreateTextFile(f): s.WriteLine \"one\": s.Write \"two\" & vbCrLf: "
+           u"s.Close\n"
+           u"Set s = fso.OpenTextFile(f, ForAppending): s.WriteLine \"three\": s.Close\n"
+           u"r = Replace(Replace(fso.OpenTextFile(f).ReadAll, vbCr, \"r\"), vbLf, \"n\")",
+           u"onentwornthreern"},
+          {u"Set s = fso.OpenTextFile(f): Do Until s.AtEndOfStream: r = r & s.Line & s.ReadLine: "
+           u"Loop: s.ReadLine",
+           u"Input past end of file"},
+          {u"Set g = fso.GetFile(f): r = g.Name & g.Size & (g = f) & fso.GetExtensionName(f) & "
+           u"fso.GetBaseName(f) & "
+           u"(DateDiff(\"s\", g.DateLastModified, Now) < 60)",
+           u"a.txt16TruetxtaTrue"},
+          {u"fso.CreateFolder dir & \"sub\": fso.CopyFile f, dir & \"sub/\": fso.CopyFile f, dir & "
+           u"\"sub/b.log\"\n"
+           u"For Each x In fso.GetFolder(dir & \"sub\").Files: r = r & x.Name & \" \": Next",
+           u"a.txt b.log "},
+          {u"fso.CopyFolder dir & \"sub\", dir & \"copy\": fso.DeleteFile dir & \"copy/*.txt\"\n"
+           u"r = fso.GetFolder(dir & \"copy\").Files.Count & fso.GetFolder(dir).SubFolders.Count",
+           u"12"},
+          {u"fso.MoveFile dir & \"copy/b.log\", dir & \"c.log\": fso.DeleteFolder dir & \"copy\"\n"
+           u"r = fso.FileExists(dir & \"c.log\") & fso.FolderExists(dir & \"copy\")",
+           u"TrueFalse"},
+          {u"r = fso.GetParentFolderName(\"/a/b/c\") & fso.BuildPath(\"/a\", \"b\") & "
+           u"fso.GetFileName(\"/a/b/\")",
+           u"/a/b/a/bb"},
+          {u"fso.OpenTextFile dir & \"nope\"", u"File not found"},
+          {u"fso.CreateTextFile dir & \"no/pe\"", u"Path not found"},
+          {u"fso.CreateTextFile f, False", u"File already exists"},
+          {u"fso.DeleteFile dir & \"*.nope\"", u"File not found"},
+          {u"fso.GetFile", u"Wrong number of arguments for GetFile(Path)"},
+      });
+  // Links are deleted, not what they lead to.
+  const std::string link = RealPath(GetPath(u"sub/link"));
+  ASSERT_EQ(symlink(RealPath(GetPath({})).c_str(), link.c_str()), 0);
+  Run(u"CreateObject(\"Scripting.FileSystemObject\").DeleteFolder dir & \"sub\"");
+  EXPECT_FALSE(FolderExists(GetPath(u"sub")));
+  EXPECT_TRUE(FileExists(GetPath(u"a.txt")));
+}
+
+TEST_F(ScriptObjects, ShellRunsPrograms) {
+  ExpectResults(u"Set sh = CreateObject(\"WScript.Shell\")\n",
+                {
+                    {u"sh.CurrentDirectory = dir: r = sh.Run(\"sh -c \"\"echo hi > out; exit "
+                     u"3\"\"\", 0, True) & "
+                     u"CreateObject(\"Scripting.FileSystemObject\").FileExists(\"out\")",
+                     u"3True"},
+                    {u"sh.Environment(\"Process\")(\"STAGE\") = \"beta\": r = "
+                     u"sh.ExpandEnvironmentStrings(\"%STAGE%-%NOPE%-50%\")",
+                     u"beta-%NOPE%-50%"},
+                    {u"Set e = sh.Exec(\"sh -c 'echo $STAGE; echo bad >&2; exit 2'\"): r = "
+                     u"e.StdOut.ReadLine & e.StdErr.ReadAll & e.Status & e.ExitCode",
+                     u"betabad\n12"},
+                    {u"On Error Resume Next: sh.Run \"/no/such\": r = Err.Number <> 0", u"True"},
+                });
+}
+
+TEST_F(ScriptObjects, ServeJavaScriptToo) {
+  const auto language = CreateScriptLanguage(u"JavaScript");
+  AddItems(*language);
+  EXPECT_EQ(language
+                ->Eval(u"var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); "
+                       u"d.Item('a') + d.Count + new ActiveXObject('VBScript.RegExp').Pattern")
+                .AsText(),
+            u"2");
+}
+
+TEST_F(ScriptObjects, MessagesNeverWait) {
+  ExpectResults({}, {
+                        {u"r = MsgBox(\"hello\")", u"1"},
+                        {u"r = MsgBox(\"sure?\", vbYesNo)",
+                         u"This function is not available when running from the command line."},
+                        {u"r = InputBox(\"name?\")",
+                         u"This function is not available when running from the command line."},
+                    });
+}
+
+}  // namespace
+}  // namespace Lumra
