@@ -41,7 +41,7 @@ bool TKWVariablesScriptObject::InvokeMethodOrGet(int member, Variant& result,
     return true;
   }
   if (arguments.empty()) return false;
-  if (member == GetVariable) {
+  if (member == GetVariable || member == DefaultMember) {
     result = Resolve(arguments[0].AsText())->GetAsVariant();
     return true;
   }
@@ -53,10 +53,13 @@ bool TKWVariablesScriptObject::InvokeMethodOrGet(int member, Variant& result,
   return true;
 }
 
+/// "KWVariables(name) = value" works like "KWVariables.Name = value".
 bool TKWVariablesScriptObject::InvokePropertyPut(int member, const Variant& value,
-                                                 std::span<Variant>) {
-  if (member < FirstVariable) return false;
-  const auto variable = Resolve(FMembers.GetName(member - FirstVariable));
+                                                 std::span<Variant> indexes) {
+  const bool isIndexed = member == DefaultMember && indexes.size() == 1;
+  if (member < FirstVariable && !isIndexed) return false;
+  const auto variable =
+      Resolve(isIndexed ? indexes[0].AsText() : FMembers.GetName(member - FirstVariable));
   FNameSpace->SetVariableValue(variable->GetName(), value);
   return true;
 }

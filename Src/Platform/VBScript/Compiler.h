@@ -5,8 +5,8 @@
 
 namespace Lumra::VBScript {
 
-/// Turns a text into instructions in one pass, after a look at what it declares. Expressions and
-/// statements stand in files of their own.
+/// Turns a text into instructions in one pass, after a look at what it
+/// declares. Expressions and statements stand in files of their own.
 class TCompiler {
  public:
   TCompiler(StringView text, TTextKind kind, const std::vector<int>& breakPoints);
@@ -27,7 +27,8 @@ class TCompiler {
 
     int GetElement() const { return Row + ((Count - 1) << PlaceBits); }
   };
-  /// A use of something that may go on: "a.b(1)" before it is known whether ".c" or "=" follows.
+  /// A use of something that may go on: "a.b(1)" before it is known whether
+  /// ".c" or "=" follows.
   struct TAccess {
     enum TKind { Value, Variable, Procedure, Function, Member } Kind;
     int Operand = NoOperand;  // the value, variable or object

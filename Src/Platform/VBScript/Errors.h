@@ -69,7 +69,8 @@ constexpr char16_t CompilationSource[] = u"Microsoft VBScript compilation error"
 struct TFailure {
   int Number;
   String Source, Description;
-  int Line = 0, Column = 0;  // where it has left the script, or of the wrong text
+  int Line = 0,
+      Column = 0;  // where it has left the script, or of the wrong text
 };
 
 /// With what it is about in quotes behind the text.

@@ -11,8 +11,8 @@ static bool IsSmall(const TValue& value) {
 /// Whether a condition holds. Null is none that does.
 static bool Holds(const TValue& value) { return value.Type != TType::Null && ToBoolean(value); }
 
-/// Runs instructions until the outermost frame has ended. Common cases of numbers are dealt with
-/// here, all others in functions of their own.
+/// Runs instructions until the outermost frame has ended. Common cases of
+/// numbers are dealt with here, all others in functions of their own.
 TValue TMachine::Execute() {
   TValue left, right;  // for what does not lie in a cell
   const auto operate = [&](const TInstruction& i, const TValue& a, const TValue& b) {
@@ -274,8 +274,9 @@ static TValue ToNumber(const TValue& value) {
 }
 
 static bool IsWithin(const TValue& value, const TValue& limit, const TValue& step) {
-  const int order = *Compare(value, limit);
-  return ToDouble(step) >= 0 ? order <= 0 : order >= 0;
+  const auto order = Compare(value, limit);
+  if (!order) Fail(InvalidUseOfNull);
+  return ToDouble(step) >= 0 ? *order <= 0 : *order >= 0;
 }
 
 void TMachine::StartFor(const TInstruction& instruction) {
@@ -326,22 +327,23 @@ bool TMachine::NextEach(const TInstruction& instruction) {
 }
 
 void TMachine::ConcatAll(const TInstruction& instruction) {
+  // Objects first: what they do may use the text that grows.
+  for (TValue& part : Row(instruction)) {
+    if (part.Type == TType::Object) part = ValueOf(part);
+    if (part.Type == TType::Array) Fail(TypeMismatch);
+  }
   TValue& target = Cell(instruction.A).Resolve();
   const bool grows = instruction.A == instruction.B && target.Type == TType::Text;
-  TValue text = grows ? std::move(target) : TValue(String());
+  TValue text(String{});
   String buffer;
-  const auto append = [&](const TValue& value) {
-    const TValue part = ValueOf(value);
-    if (part.Type != TType::Null) Append(text, ViewText(part, buffer));
-  };
-  try {
-    if (!grows) append(Take(instruction.B));
-    for (const TValue& part : Row(instruction)) append(part);
-  } catch (...) {
-    if (grows) target = std::move(text);
-    throw;
+  if (!grows) {
+    const TValue first = ValueOf(Take(instruction.B));
+    if (first.Type != TType::Null) Append(text, ViewText(first, buffer));
   }
-  Finish(instruction, std::move(text));
+  for (const TValue& part : Row(instruction)) {
+    if (part.Type != TType::Null) Append(grows ? target : text, ViewText(part, buffer));
+  }
+  Finish(instruction, grows ? TValue(target) : std::move(text));
 }
 
 void TMachine::CallFunction(const TInstruction& instruction) {
@@ -612,6 +614,10 @@ void TMachine::Dimension(const TInstruction& instruction) {
     size_t count = 1;
     for (const int size : sizes) count = std::min(count * size_t(size), MostElements + 1);
     if (count > MostElements) Fail(OutOfMemory);
+    // What ends here may use the array.
+    const size_t kept = std::min(count, array.Elements.size());
+    const std::vector<TValue> rest(std::make_move_iterator(array.Elements.begin() + long(kept)),
+                                   std::make_move_iterator(array.Elements.end()));
     array.Elements.resize(count);
     array.Sizes = sizes;
     return;
@@ -642,7 +648,8 @@ void TMachine::MakeObject(const TInstruction& instruction) {
     if (initialize >= 0) CallLink({link.Unit, initialize}, instance.Get(), {});
     return Write(instruction.A, TValue(Ref<IDispatch>(instance)));
   }
-  // The program makes the object of the language that scripts need not ask for by its full name.
+  // The program makes the object of the language that scripts need not ask for
+  // by its full name.
   TValue argument(u"VBScript.RegExp");
   if (SameText(name, u"RegExp")) {
     for (const TItem& item : FItems) {

@@ -183,7 +183,8 @@ void TMachine::UseFrame() {
   FPlaces[Temporary] = frame.Temporaries;
 }
 
-/// Ends the frame at work. What its objects do at their end still has it below them.
+/// Ends the frame at work. What its objects do at their end still has it below
+/// them.
 void TMachine::Leave() {
   const TFrame frame = FFrames.back();
   TValue* const end = frame.Temporaries + frame.Procedure->TemporaryCount;
@@ -229,7 +230,8 @@ TFailure TMachine::DescribeError() {
   }
 }
 
-/// Goes on in the innermost procedure that wants to, else throws the failure on.
+/// Goes on in the innermost procedure that wants to, else throws the failure
+/// on.
 void TMachine::Recover(size_t outermost) {
   const bool isInterrupted = FIsInterrupted;
   TFailure failure = isInterrupted ? TFailure() : DescribeError();
@@ -301,7 +303,8 @@ void TMachine::WriteElsewhere(TValue& cell, TValue&& value) {
     if (FindLink(FProcedures, cell.Name->Name)) Fail(IllegalAssignment, cell.Name->Name);
     if (FFrames.back().Unit->Program->IsExplicit) Fail(UndefinedVariable, cell.Name->Name);
   }
-  // A script may well use the name of an object or a method for a variable of its own.
+  // A script may well use the name of an object or a method for a variable of
+  // its own.
   if (cell.Type == TType::Reference) {
     *cell.Target = std::move(value);
   } else {
@@ -351,8 +354,8 @@ void TMachine::Resolve(TValue& cell, int frame) {
   }
 }
 
-/// Makes a variable of the script from a name that stands for none yet. Outside of all procedures
-/// it is known to all of them.
+/// Makes a variable of the script from a name that stands for none yet. Outside
+/// of all procedures it is known to all of them.
 TValue& TMachine::MakeVariable(TValue& cell, int frameNumber) {
   const TFrame& frame = FFrames[frameNumber];
   if (!IsMain(frame)) return cell = TValue();
@@ -397,8 +400,8 @@ Ref<IDispatch> TMachine::GetProcedure(StringView name) {
   return New<TProcedureObject>(FOwner, *link);
 }
 
-/// Runs the last words of an object and lets go of what it holds. That goes one after another: a
-/// chain of a million objects would need too much stack.
+/// Runs the last words of an object and lets go of what it holds. That goes one
+/// after another: a chain of a million objects would need too much stack.
 void TMachine::Terminate(TInstance& instance) {
   const TClass& own = instance.GetClass();
   if (own.Terminate >= 0) {
@@ -407,7 +410,8 @@ void TMachine::Terminate(TInstance& instance) {
     } catch (...) {
     }
   }
-  FRemains.push_back(std::move(instance.Fields));
+  // Its last words may have handed it out: then it goes on, empty.
+  FRemains.emplace_back(instance.Fields.size()).swap(instance.Fields);
   if (std::exchange(FIsBurying, true)) return;
   while (!FRemains.empty()) {
     const std::vector<TValue> next = std::move(FRemains.back());

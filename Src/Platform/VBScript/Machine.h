@@ -28,8 +28,8 @@ struct TLink {
 /// A running script was told to end.
 struct TInterrupted {};
 
-/// What is left of a machine for the objects of its scripts, which may outlive it and end on any
-/// thread.
+/// What is left of a machine for the objects of its scripts, which may outlive
+/// it and end on any thread.
 struct TOwner {
   std::mutex Lock;
   TMachine* Machine;  // none once it has closed
@@ -38,9 +38,9 @@ struct TOwner {
   std::vector<std::vector<TValue>> Remains;  // of those that ended on another thread
 };
 
-/// Runs programs. The cells of all procedures at work lie in one block that never moves, so that a
-/// parameter can refer to a variable of its caller; each begins at the arguments that its caller
-/// has put together.
+/// Runs programs. The cells of all procedures at work lie in one block that
+/// never moves, so that a parameter can refer to a variable of its caller; each
+/// begins at the arguments that its caller has put together.
 class TMachine {
  public:
   explicit TMachine(const std::atomic<bool>& isInterrupted);
@@ -65,7 +65,9 @@ class TMachine {
   /// What an object is where a value is wanted.
   TValue ValueOf(const TValue& value);
   void Terminate(TInstance& instance);
-  const std::atomic<bool>& IsInterrupted() const { return FIsInterrupted; }
+  void CheckInterrupted() const {
+    if (FIsInterrupted.load(std::memory_order_relaxed)) throw TInterrupted();
+  }
 
  private:
   struct TItem {
@@ -99,9 +101,6 @@ class TMachine {
   void Recover(size_t outermost);
   TFailure DescribeError();
   std::shared_ptr<TUnit> Link(const std::shared_ptr<const TProgram>& program);
-  void CheckInterrupted() const {
-    if (FIsInterrupted.load(std::memory_order_relaxed)) throw TInterrupted();
-  }
 
   // Operands
   TValue& Cell(int operand) { return FPlaces[operand & (PlaceCount - 1)][operand >> PlaceBits]; }

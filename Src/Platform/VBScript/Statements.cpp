@@ -201,7 +201,8 @@ void TCompiler::For() {
     RefuseAt(FTokens[FPlace - 1], InvalidLoopVariable);
   }
   const int cell = MakeOperand(Local, AddCells(3)), row = MakeOperand(Temporary, 0);
-  // When the start fails and the script goes on, the loop must not take what an earlier one left.
+  // When the start fails and the script goes on, the loop must not take what an
+  // earlier one left.
   Emit({.Op = TOp::Clear, .A = cell});
   int start;
   if (isEach) {
@@ -389,7 +390,8 @@ void TCompiler::OnError() {
   Emit({.Op = TOp::OnError, .A = goesOn});
 }
 
-/// Counts at the beginning of the whole text only: scripts are put together from several.
+/// Counts at the beginning of the whole text only: scripts are put together
+/// from several.
 void TCompiler::Option() {
   if (!Token().Is(u"Explicit")) Refuse(SyntaxError);
   ++FPlace;

@@ -11,7 +11,8 @@ bool IsGiven(std::span<TValue> arguments, size_t place) {
   return arguments.size() > place && arguments[place].Type != TType::Missing;
 }
 
-/// The case of letters does not count when an argument says so. Lengths stay the same.
+/// The case of letters does not count when an argument says so. Lengths stay
+/// the same.
 struct TComparison {
   TComparison(std::span<TValue> arguments, size_t place)
       : IgnoresCase(IsGiven(arguments, place) && ToLong(arguments[place]) == 1) {}
@@ -52,7 +53,19 @@ TValue Mid(TMachine&, std::span<TValue> a) {
   return TValue(start > text.size() ? StringView() : text.substr(start - 1, count));
 }
 
-TValue InStr(TMachine&, std::span<TValue> a) {
+/// Can be interrupted: a long text with a long part of it may take minutes.
+size_t Find(TMachine& machine, StringView text, StringView sought, size_t start) {
+  constexpr size_t Steps = 100'000'000;  // between two looks at the interrupt
+  const size_t count = std::max(Steps / (sought.size() + 1), size_t(1));
+  for (; start < text.size() && start + sought.size() <= text.size(); start += count) {
+    machine.CheckInterrupted();
+    const size_t found = text.substr(0, start + count + sought.size()).find(sought, start);
+    if (found != text.npos) return found;
+  }
+  return text.npos;
+}
+
+TValue InStr(TMachine& machine, std::span<TValue> a) {
   const size_t first = a.size() > 2 ? 1 : 0;
   const size_t start = first ? ToCount(a[0]) : 1;
   if (start == 0) Fail(InvalidCall);
@@ -60,14 +73,12 @@ TValue InStr(TMachine&, std::span<TValue> a) {
   const TComparison comparison(a, 3);
   size_t found;
   if (comparison.IgnoresCase) {
-    const String text = comparison.Fold(ToText(a[first]));
-    found = start > text.size() ? String::npos
-                                : text.find(comparison.Fold(ToText(a[first + 1])), start - 1);
+    found = Find(machine, comparison.Fold(ToText(a[first])), comparison.Fold(ToText(a[first + 1])),
+                 start - 1);
   } else {
     String textBuffer, soughtBuffer;
-    const StringView text = ViewText(a[first], textBuffer);
-    found = start > text.size() ? String::npos
-                                : text.find(ViewText(a[first + 1], soughtBuffer), start - 1);
+    found = Find(machine, ViewText(a[first], textBuffer), ViewText(a[first + 1], soughtBuffer),
+                 start - 1);
   }
   return TValue::OfWhole(found == String::npos ? 0 : int64_t(found) + 1, TType::Long);
 }
@@ -84,7 +95,7 @@ TValue InStrRev(TMachine&, std::span<TValue> a) {
   return TValue::OfWhole(found == String::npos ? 0 : int64_t(found) + 1, TType::Long);
 }
 
-TValue Replace(TMachine&, std::span<TValue> a) {
+TValue Replace(TMachine& machine, std::span<TValue> a) {
   const TComparison comparison(a, 5);
   const size_t start = IsGiven(a, 3) ? ToCount(a[3]) : 1;
   if (start == 0) Fail(InvalidCall);
@@ -98,7 +109,7 @@ TValue Replace(TMachine&, std::span<TValue> a) {
   String result;
   size_t place = 0;
   while (count-- != 0) {
-    const size_t found = searched.find(sought, place);
+    const size_t found = Find(machine, searched, sought, place);
     if (found == searched.npos) break;
     if (result.size() + (found - place) + other.size() > LongestText) Fail(OutOfStringSpace);
     result += text.substr(place, found - place);
@@ -109,7 +120,7 @@ TValue Replace(TMachine&, std::span<TValue> a) {
   return TValue(std::move(result));
 }
 
-TValue Split(TMachine&, std::span<TValue> a) {
+TValue Split(TMachine& machine, std::span<TValue> a) {
   const TComparison comparison(a, 3);
   String buffer;
   const StringView text = ViewText(a[0], buffer);
@@ -124,7 +135,7 @@ TValue Split(TMachine&, std::span<TValue> a) {
   if (text.empty() || count == 0) return TValue(std::move(parts));
   size_t place = 0;
   while (--count != 0 && !separator.empty()) {
-    const size_t found = searched.find(separator, place);
+    const size_t found = Find(machine, searched, separator, place);
     if (found == searched.npos) break;
     if (parts.size() >= MostElements) Fail(OutOfMemory);
     parts.push_back(TValue(text.substr(place, found - place)));
@@ -195,6 +206,8 @@ String Reverse(StringView text) { return String(text.rbegin(), text.rend()); }
 constexpr char16_t HexDigits[] = u"0123456789ABCDEF";
 
 String EscapeText(StringView text) {
+  constexpr size_t Longest = 6;  // of one character
+  if (text.size() > LongestText / Longest) Fail(OutOfStringSpace);
   String result;
   for (const char16_t c : text) {
     if (IsLetter(c) || IsDigit(c) || (c && StringView(u"@*_+-./").find(c) != StringView::npos)) {

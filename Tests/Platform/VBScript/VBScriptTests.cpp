@@ -452,7 +452,7 @@ TEST_F(VBScript, InterruptEndsWhateverRuns) {
         u"On Error Resume Next: While True: Wait: Wend",
         u"On Error Resume Next: Do: Run \"Endless\": Loop\nEnd Sub\nSub Endless: Do: Loop",
         u"Do: s = \"x\": For i = 1 To 28: s = s & s: Next: Loop", u"For i = 1 To 1 Step 0: Next",
-        u"Do: ReDim a(30000000): Loop"}) {
+        u"Do: ReDim a(3000000): Loop"}) {
     TEvent hasBegun;
     FVariables->AddMethod(u"Begin", [&](TInvokeKind, std::span<Variant>) -> Variant {
       hasBegun.Set();

@@ -1,7 +1,9 @@
-#include <sys/mman.h>
+#include <unistd.h>
 
+#include "Base/Encoding.h"
 #include "Base/Environment.h"
-#include "Core/Scripting/Objects/TextStream.h"
+#include "Base/Paths.h"
+#include "Core/Scripting/Objects/Objects.h"
 #include "Core/Scripting/ScriptStop.h"
 #include "Core/Utils/Path.h"
 #include "Platform/Processes.h"
@@ -24,15 +26,16 @@ String ExpandVariables(const String& text) {
   return result;
 }
 
-/// Or for the end of the script, which ends the program too.
-int WaitForEnd(TChildProcess& child) {
-  constexpr int Stopped = 999;
-  TEvent* const stop = TScriptStop::Get();
-  if (stop && WaitForAny({*stop, child.GetEnd()}) == 0) child.Kill(Stopped);
-  return child.GetExitCode();
+/// Starts the program of a command line, with the variables in it replaced.
+std::shared_ptr<TChildProcess> Start(const String& line, int output) {
+  std::vector<String> words = SplitCommandLine(ExpandVariables(line));
+  if (words.empty()) RaiseScriptError(InvalidCall);
+  TCommand command = {.Program = words[0], .Output = output, .Error = output};
+  command.Arguments.assign(words.begin() + 1, words.end());
+  return std::make_shared<TChildProcess>(command);
 }
 
-/// A program that Exec has started.
+/// A program that Exec has started. What it writes is read as it comes.
 class TExecution : public TWeakReferencedObject {
  public:
   static void Describe(TDescription<TExecution, TWeakReferencedObject>& info) {
@@ -46,40 +49,87 @@ class TExecution : public TWeakReferencedObject {
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TExecution>(); }
 
-  explicit TExecution(const String& commandLine) {
-    TCommand command = {.CommandLine = commandLine};
-    command.Output = FOutput.File.GetHandle();
-    command.Error = FErrors.File.GetHandle();
-    FChild = std::make_shared<TChildProcess>(command);
-  }
+  explicit TExecution(const String& line) : FChild(Start(line, TCommand::Pipe)) {}
   ~TExecution() override { TChildProcess::LeaveRunning(FChild); }
 
- private:
-  /// What the program writes, read by the script once it has ended.
-  struct TOutput {
-    TFileStream File{memfd_create("output", MFD_CLOEXEC)};
-    Ref<TTextStream> Text;
-  };
-
-  bool HasEnded() { return WaitForAny({FChild->GetEnd()}, 0) == 0; }
-  int GetStatus() { return HasEnded(); }
-  int GetExitCode() { return HasEnded() ? FChild->GetExitCode() : 0; }
-  int GetProcessID() { return FChild->GetID(); }
-  Ref<IInterface> Read(TOutput& output) {
-    if (!output.Text) {
-      WaitForEnd(*FChild);
-      output.File.SetPosition(0);
-      output.Text = New<TTextStream>(TEncoding::Console().Decode(output.File.ReadToEnd()));
-    }
-    return output.Text;
+  /// Waits for more text of the program; false when there will be none.
+  bool Serve(int milliseconds = Forever) {
+    if (FHasEnded) return false;
+    const auto read = [&](TChildProcess::TStandardStream stream, std::string_view bytes) {
+      FWritten[stream] += bytes;
+    };
+    TEvent* const stop = TScriptStop::Get();
+    if (FChild->ServePipes({FChild->GetEnd(), stop}, milliseconds, read)) return true;
+    constexpr int Stopped = 999;
+    if (WaitForAny({FChild->GetEnd()}, 0) != 0) FChild->Kill(Stopped);
+    FHasEnded = true;
+    FExitCode = FChild->GetExitCode();
+    FChild->ReadRest(read);
+    return false;
   }
-  Ref<IInterface> GetOutput() { return Read(FOutput); }
-  Ref<IInterface> GetErrors() { return Read(FErrors); }
+  std::string& GetWritten(TChildProcess::TStandardStream stream) { return FWritten[stream]; }
+
+ private:
+  int GetStatus() {
+    Serve(0);
+    return FHasEnded;
+  }
+  int GetExitCode() { return GetStatus() ? FExitCode : 0; }
+  int GetProcessID() { return FChild->GetID(); }
+  Ref<IInterface> GetOutput();
+  Ref<IInterface> GetErrors();
   void Terminate() { FChild->Kill(1); }
 
-  TOutput FOutput, FErrors;
-  std::shared_ptr<TChildProcess> FChild;
+  const std::shared_ptr<TChildProcess> FChild;
+  std::string FWritten[3];  // and not read by the script yet
+  bool FHasEnded = false;
+  int FExitCode = 0;
 };
+
+class TExecutionOutput : public TWeakReferencedObject {
+ public:
+  static void Describe(TDescription<TExecutionOutput, TWeakReferencedObject>& info) {
+    info.Published(u"AtEndOfStream", &TExecutionOutput::IsAtEnd);
+    info.Method(u"ReadLine", &TExecutionOutput::ReadLine);
+    info.Method(u"ReadAll", &TExecutionOutput::ReadAll);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TExecutionOutput>(); }
+
+  TExecutionOutput(const Ref<TExecution>& execution, TChildProcess::TStandardStream stream)
+      : FExecution(execution), FWritten(execution->GetWritten(stream)) {}
+
+ private:
+  bool IsAtEnd() {
+    while (FWritten.empty() && FExecution->Serve()) {
+    }
+    return FWritten.empty();
+  }
+  String ReadLine() {
+    if (IsAtEnd()) RaiseScriptError(InputPastEnd);
+    while (FWritten.find('\n') == std::string::npos && FExecution->Serve()) {
+    }
+    const size_t end = std::min(FWritten.find('\n'), FWritten.size());
+    std::string line = FWritten.substr(0, end);
+    FWritten.erase(0, end + 1);
+    if (line.ends_with('\r')) line.pop_back();
+    return TEncoding::Console().Decode(line);
+  }
+  String ReadAll() {
+    while (FExecution->Serve()) {
+    }
+    return TEncoding::Console().Decode(std::exchange(FWritten, {}));
+  }
+
+  const Ref<TExecution> FExecution;
+  std::string& FWritten;
+};
+
+Ref<IInterface> TExecution::GetOutput() {
+  return New<TExecutionOutput>(Ref<TExecution>(this), TChildProcess::Output);
+}
+Ref<IInterface> TExecution::GetErrors() {
+  return New<TExecutionOutput>(Ref<TExecution>(this), TChildProcess::Error);
+}
 
 /// There is one environment, that of this process and its children, whatever kind is asked for.
 class TShellEnvironment : public TWeakReferencedObject {
@@ -123,15 +173,15 @@ class TShell : public TWeakReferencedObject {
   /// The exit code if it is to wait for that. There is no window to show.
   Variant Run(TArguments arguments) {
     const TOptionalArguments given(arguments, 1, 3);
-    const auto child = std::make_shared<TChildProcess>(
-        TCommand{.CommandLine = ExpandVariables(given.Get<String>(0))});
-    if (!given.Get(2, false)) {
-      TChildProcess::LeaveRunning(child);
-      return 0;
-    }
-    return WaitForEnd(*child);
+    const auto child = Start(given.Get<String>(0), TCommand::Nothing);
+    const bool mustWait = given.Get(2, false);
+    constexpr int Stopped = 999;
+    if (mustWait && WaitForAny({TScriptStop::Get(), child->GetEnd()}) == 0) child->Kill(Stopped);
+    const int exitCode = mustWait ? child->GetExitCode() : 0;
+    TChildProcess::LeaveRunning(child);
+    return exitCode;
   }
-  Ref<IInterface> Exec(const String& command) { return New<TExecution>(ExpandVariables(command)); }
+  Ref<IInterface> Exec(const String& command) { return New<TExecution>(command); }
   String Expand(const String& text) { return ExpandVariables(text); }
   Variant GetEnvironment(TArguments) { return Ref<IInterface>(New<TShellEnvironment>()); }
 };

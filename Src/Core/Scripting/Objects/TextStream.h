@@ -16,8 +16,6 @@ class TTextStream : public TWeakReferencedObject {
 
   enum TMode { ForReading = 1, ForWriting = 2, ForAppending = 8 };
   TTextStream(const String& path, TMode mode, bool isUnicode);
-  /// Of a text that is there already.
-  explicit TTextStream(const String& text) : FText(text) {}
   ~TTextStream() override;
 
  private:

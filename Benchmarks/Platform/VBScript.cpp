@@ -1,0 +1,56 @@
+#include <benchmark/benchmark.h>
+
+#include "Base/ClassInfo.h"
+#include "Platform/ScriptLanguage.h"
+
+namespace Lumra {
+namespace {
+
+class TVariables : public TWeakReferencedObject {
+ public:
+  static void Describe(TDescription<TVariables, TWeakReferencedObject>& info) {
+    info.Published(u"Configuration", &TVariables::FConfiguration);
+    info.Published(u"Version", &TVariables::FVersion);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TVariables>(); }
+
+ private:
+  String FConfiguration = u"Release";
+  int FVersion = 8;
+};
+
+/// As a run does it: the engine comes fresh out of the pool for each condition.
+void EvaluateVBCondition(benchmark::State& state) {
+  const Ref<IDispatch> variables = DispatchFor(New<TVariables>());
+  const auto language = CreateScriptLanguage(u"VBScript");
+  for (auto _ : state) {
+    language->AddNamedItem(u"Variables", variables, true);
+    if (!language->Eval(u"Configuration = \"Release\" And Version > 7").AsBoolean()) std::abort();
+    language->Close();
+  }
+}
+BENCHMARK(EvaluateVBCondition)->Unit(benchmark::kMicrosecond);
+
+void RunVBProcedure(benchmark::State& state, StringView body) {
+  const auto language = CreateScriptLanguage(u"VBScript");
+  language->Load(u"Sub Work\n" + String(body) + u"\nEnd Sub");
+  for (auto _ : state) language->Call(u"Work", {});
+}
+/// Python needs 0.37 s for the same loop with "while", 0.22 with "for".
+BENCHMARK_CAPTURE(RunVBProcedure, TenMillionAdditions,
+                  u"s = 0: n = 0\nDo While n < 10000000: s = s + 1: n = n + 1: Loop")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RunVBProcedure, TenMillionAdditionsByFor,
+                  u"s = 0\nFor n = 1 To 10000000: s = s + 1: Next")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(RunVBProcedure, MillionCalls,
+                  u"For n = 1 To 1000000: s = Inc(s): Next\nEnd Sub\n"
+                  u"Function Inc(x): Inc = x + 1: End Function\nSub Rest")
+    ->Unit(benchmark::kMillisecond);
+/// Takes for ever when each line copies all before it.
+BENCHMARK_CAPTURE(RunVBProcedure, TextOf100000Lines,
+                  u"For n = 1 To 100000: s = s & \"line \" & n & vbCrLf: Next")
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace Lumra
