@@ -21,6 +21,10 @@ namespace Lumra {
 
 using enum TVariableScope;
 
+/// System variables that describe the project.
+static constexpr StringView OfProject[] = {u"KWPROJECTDIR", u"KWPROJECT", u"KWPROJECTFILENAME",
+                                           u"KWPROJECTFILE", u"KWPROJECTEXT"};
+
 static String FolderOf(const String& fileName) {
   return TPathUtils::RemoveTrailingPathDelimeter(ExtractFilePath(fileName));
 }
@@ -34,13 +38,18 @@ static void LoadDynamicProperties(IKWAction& action) {
 
 void TKWApplication::BeforeDestruction() {
   CloseProject();
+  // The log first, then what brings its records.
+  FLogReceiver = nullptr;
+  FActionMessageChannel = nullptr;
+  FVariableMessageChannel = nullptr;
   TWeakReferencedObject::BeforeDestruction();
 }
 
-void TKWApplication::LoadProject(const String& fileName, TProjectLogMode,
+void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode,
                                  const Ref<IKWApplicationInstance>& parent, bool hookNamespace,
-                                 const TDBProgressCallback&) {
+                                 const TDBProgressCallback& progress) {
   if (!FileExists(fileName)) throw Exception(u"File : " + fileName + u" - does not exist!");
+  CloseLog();
   FProjectIsReadOnly = IsFileReadOnly(fileName);
   TProjectFileVersion version;
   try {
@@ -53,6 +62,10 @@ void TKWApplication::LoadProject(const String& fileName, TProjectLogMode,
     throw EKWProjectLoadException(FromUtf8(error.what()));
   }
   FProjectLoaded = true;
+  FUseTemporaryLogFile = logMode == TProjectLogMode::UseTemp;
+  if (!parent && !FDisableSaveLogtoArchive && logMode != TProjectLogMode::DontLoad) {
+    OpenLog(version == cCurrentProjectFileVersion ? logMode : TProjectLogMode::UseTemp, progress);
+  }
   ReadProjectInfo(version < cCurrentProjectFileVersion);
   for (const auto& target : FProject->GetActionLists()->ToList()) {
     LoadDynamicProperties(*target->GetRootAction());
@@ -98,6 +111,7 @@ bool TKWApplication::SaveProject(const String& fileName, bool attachToNewProject
   FProjectIsReadOnly = false;
   FProject->ProjectInfoSavePersistentVariables(*FProject->GetVariables());
   if (attachToNewProject) {
+    MoveLog(fileName);
     FFileName = fileName;
     FProject->SetFileName(fileName);
     // The other two follow when the project is loaded again.
@@ -114,11 +128,14 @@ void TKWApplication::NewProject() {
   FProject = TCoreIoC::Resolve<IKWProject>();
   FFileName.clear();
   FWatchList.clear();
+  CloseLog();
   SetParentApplication(nullptr, false);
+  if (!FDisableSaveLogtoArchive) OpenLog(TProjectLogMode::UseTemp, {});
   FProject->SetModified(false);
 }
 
 void TKWApplication::CloseProject() {
+  CloseLog();
   FFileName.clear();
   FProjectLoaded = false;
   if (const auto project = std::exchange(FProject, nullptr)) {
@@ -147,11 +164,7 @@ String TKWApplication::ExportProjectAsXML(bool withEnvironment, bool withSystemV
   FProject->SetName(String(ExtractFileName(FFileName)));
   TLMXMLWriter writer;
   writer.WriteObject(*Supports<ISerializable>(FProject));
-  if (withEnvironment) {
-    TCoreGlobalVariableNamespaceManager::Service()->ReloadEnvironmentVariables(
-        *FEnvironmentVariables);
-    writer.WriteObject(*Supports<ISerializable>(FEnvironmentVariables));
-  }
+  if (withEnvironment) writer.WriteObject(*Supports<ISerializable>(FEnvironmentVariables));
   if (withSystemVariables) writer.WriteObject(*Supports<ISerializable>(FApplicationVariables));
   return TXMLHelper::WriteDocumentToString(writer.GetXMLDocument());
 }
@@ -169,6 +182,12 @@ Ref<IProjectObject> TKWApplication::GetRegisteredObject(StringView name,
 void TKWApplication::SaveProjectInfo() {
   const String fileName = FProject->GetFileName();
   if (fileName.empty()) return;
+  if (const auto build = FLogFile ? FLogFile->GetLatestBuildHistoryItem() : nullptr) {
+    FProject->ProjectInfoApplyProjectProperties(build->GetStartTime(), build->GetRunTime(),
+                                                build->GetResult(), build->GetBuildID());
+  } else {
+    FProject->ProjectInfoApplyProjectProperties({}, {}, true, {});
+  }
   try {
     FProject->SaveProjectInfo();
   } catch (const EAccessViolation&) {
@@ -194,6 +213,7 @@ void TKWApplication::SetParentApplication(const Ref<IKWApplicationInstance>& par
   const bool hasOwnChannels = FActionMessageChannel && !FParentAppInstance;
   FParentAppInstance = parent;
   if (parent) {
+    FLogReceiver = parent->GetLogReceiver();
     FActionMessageChannel = parent->GetActionMessageChannel();
     FVariableMessageChannel =
         TMessageChannelFactory::CreateProxy(parent->GetVariableMessageChannel());
@@ -260,7 +280,13 @@ void TKWApplication::ResetNonProxyVariables() {
 }
 
 void TKWApplication::ReloadSystemVariables() {
+  // The reload knows no project.
+  std::vector<String> values;
+  for (const StringView name : OfProject) {
+    values.push_back(FApplicationVariables->GetVariableValue(name).AsText());
+  }
   TCoreGlobalVariableNamespaceManager::Service()->ReloadSystemVariables(*FApplicationVariables);
+  for (size_t i = 0; i < values.size(); ++i) SetApplicationVariable(OfProject[i], values[i]);
 }
 
 String TKWApplication::ExpandExpression(StringView text, const Ref<IVariableNameSpace>& variables,
@@ -268,7 +294,5 @@ String TKWApplication::ExpandExpression(StringView text, const Ref<IVariableName
   return TExpressionExpander::ExpandExpressionDefault(FProject.Get(), variables.Get(), text,
                                                       raiseExceptions);
 }
-
-void TKWApplication::RaiseNoLog() { throw Exception(u"This application keeps no log."); }
 
 }  // namespace Lumra

@@ -3,13 +3,13 @@
 #include <atomic>
 #include <mutex>
 
-#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Logging.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Messaging/Messaging.h"
 
 namespace Lumra {
 
-/// Links a project with its variables and channels. Logs are not kept yet.
+/// Links a project with its variables, its channels and its log.
 class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicationInstance {
  public:
   void LoadProject(const String& fileName, TProjectLogMode logMode,
@@ -67,43 +67,53 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   String ExpandExpression(StringView text, const Ref<IVariableNameSpace>& variables,
                           bool raiseExceptions) override;
 
-  bool GetLogIsReadOnly() const override { return false; }
+  // None while no log is kept. An included project has the receiver of its parent, and no more.
+  Ref<IKWLogArchive> GetLogFile() const override { return FLogFile; }
+  Ref<IKWLogReceiver> GetLogReceiver() const override { return FLogReceiver; }
+  void SetLogReceiver(const Ref<IKWLogReceiver>& receiver) override { FLogReceiver = receiver; }
+  Ref<IKWBuildHistoryCollection> GetBuildHistoryCollection() const override {
+    return FBuildHistory;
+  }
+  bool GetLogIsReadOnly() const override;
   bool GetDisableSaveLogtoArchive() const override { return FDisableSaveLogtoArchive; }
-  void SetDisableSaveLogtoArchive(bool isDisabled) override {
-    FDisableSaveLogtoArchive = isDisabled;
-  }
-  // Exception, since there is no log.
-  Ref<IKWLogArchive> GetLogFile() const override { RaiseNoLog(); }
-  Ref<IKWLogReceiver> GetLogReceiver() const override { RaiseNoLog(); }
-  void SetLogReceiver(const Ref<IKWLogReceiver>&) override { RaiseNoLog(); }
-  Ref<IKWBuildHistoryCollection> GetBuildHistoryCollection() const override { RaiseNoLog(); }
-  bool ExportCurrentLog(IStringExpand&, const TLogExport&, const String&, bool) override {
-    RaiseNoLog();
-  }
-  bool ExportTargetLog(IStringExpand&, const String&, const TLogExport&, const String&) override {
-    RaiseNoLog();
-  }
-  bool ExportActionLog(IStringExpand&, const String&, bool, const TLogExport&,
-                       const String&) override {
-    RaiseNoLog();
-  }
+  void SetDisableSaveLogtoArchive(bool isDisabled) override;
+  bool ExportCurrentLog(IStringExpand* expander, const TLogExport& settings, const String& sourceID,
+                        bool waitForCompletion) override;
+  bool ExportTargetLog(IStringExpand* expander, const String& targetID, const TLogExport& settings,
+                       const String& sourceID) override;
+  bool ExportActionLog(IStringExpand* expander, const String& actionID, bool isRecursive,
+                       const TLogExport& settings, const String& sourceID) override;
 
  protected:
   void BeforeDestruction() override;
 
  private:
-  [[noreturn]] static void RaiseNoLog();
-
   TProjectFileVersion ReadProject(const String& fileName);
   void ReadProjectInfo(bool attemptToUpgrade);
   bool RemoveUndefinedActions(IKWAction& action);
   void SetupVariableNameSpaces(const Ref<IVariableNameSpace>& parent);
   void SetApplicationVariable(StringView name, const String& value);
 
+  // The log.
+  void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
+  void OpenNewTemporaryLogFile();
+  void MoveLog(const String& projectFileName);
+  void CloseLog();
+  void DeleteTemporaryLogFile();
+  String GetLogFileName(TProjectLogMode mode);
+  String FindMappedFolder();
+  bool Export(IStringExpand* expander, const TLogExport& settings, const TLogPart& part,
+              StringView title, const String& projectFileName) const;
+
   Ref<IKWApplicationInstance> FParentAppInstance;
   // The action channel goes first.
   Ref<IMessageChannel> FVariableMessageChannel, FActionMessageChannel;
   Ref<IVariableNameSpace> FEnvironmentVariables, FApplicationVariables;
+  Ref<IKWLogArchive> FLogFile;
+  Ref<IKWLogReceiver> FLogReceiver;
+  Ref<IKWBuildHistoryCollection> FBuildHistory;
+  String FTmpFile;                    // the log, if it is a temporary one
+  bool FUseTemporaryLogFile = false;  // whoever loaded the project wants it so
   Ref<IKWProject> FProject;
   String FFileName;
   std::vector<String> FWatchList;

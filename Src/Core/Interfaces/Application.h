@@ -115,12 +115,12 @@ class IKWApplicationInstance : public virtual IInterface {
   virtual bool GetDisableSaveLogtoArchive() const = 0;
   virtual void SetDisableSaveLogtoArchive(bool isDisabled) = 0;
   // Of the current build. They wait until the log has what came before the action with the source
-  // id announced the export.
-  virtual bool ExportCurrentLog(IStringExpand& expander, const TLogExport& settings,
+  // id announced the export. The expander, if any, is for the parameters of style sheets.
+  virtual bool ExportCurrentLog(IStringExpand* expander, const TLogExport& settings,
                                 const String& sourceID, bool waitForCompletion) = 0;
-  virtual bool ExportTargetLog(IStringExpand& expander, const String& targetID,
+  virtual bool ExportTargetLog(IStringExpand* expander, const String& targetID,
                                const TLogExport& settings, const String& sourceID) = 0;
-  virtual bool ExportActionLog(IStringExpand& expander, const String& actionID, bool isRecursive,
+  virtual bool ExportActionLog(IStringExpand* expander, const String& actionID, bool isRecursive,
                                const TLogExport& settings, const String& sourceID) = 0;
 };
 

@@ -65,13 +65,13 @@ class TFakeApplication : public TWeakReferencedObject, public virtual IKWApplica
   Ref<IKWBuildHistoryCollection> GetBuildHistoryCollection() const override { HaveNoLog(); }
   bool GetDisableSaveLogtoArchive() const override { return true; }
   void SetDisableSaveLogtoArchive(bool) override {}
-  bool ExportCurrentLog(IStringExpand&, const TLogExport&, const String&, bool) override {
+  bool ExportCurrentLog(IStringExpand*, const TLogExport&, const String&, bool) override {
     return false;
   }
-  bool ExportTargetLog(IStringExpand&, const String&, const TLogExport&, const String&) override {
+  bool ExportTargetLog(IStringExpand*, const String&, const TLogExport&, const String&) override {
     return false;
   }
-  bool ExportActionLog(IStringExpand&, const String&, bool, const TLogExport&,
+  bool ExportActionLog(IStringExpand*, const String&, bool, const TLogExport&,
                        const String&) override {
     return false;
   }

@@ -1,0 +1,1 @@
+ConvertLogToHTML.xsl
