@@ -172,7 +172,8 @@ std::string TEncoding::Encode(StringView text) const {
 String TEncoding::Decode(std::string_view bytes) const {
   TDecoder decoder(*this);
   String text = decoder.Decode(bytes);
-  return text += decoder.Finish();
+  text += decoder.Finish();
+  return text;
 }
 
 // How many bytes at the end begin a character that the next piece may complete.
@@ -212,8 +213,9 @@ String TDecoder::Decode(std::string_view bytes) {
     return text;
   }
   if (FEncoding == TEncoding::ASCII) {
-    text.reserve(bytes.size());
-    for (const char c : bytes) text += IsAscii(c) ? char16_t(c) : Replacement;
+    text.assign(bytes.begin(), bytes.end());
+    std::replace_if(
+        text.begin(), text.end(), [](char16_t c) { return c >= 0x80; }, Replacement);
     return text;
   }
   if (FEncoding == TEncoding::ANSI) {

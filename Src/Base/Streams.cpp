@@ -5,8 +5,8 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
 #include <random>
+#include <vector>
 
 #include "Base/Exceptions.h"
 #include "Base/Paths.h"
@@ -25,17 +25,18 @@ void TStream::ReadExactly(void* buffer, size_t size) {
 }
 
 std::string TStream::ReadToEnd() {
-  // Pipes and files that the system makes up do not tell their size.
   std::string bytes;
-  for (size_t size = 0, room = 1 << 16;; room = size) {
-    bytes.resize(size + room);
-    const size_t read = Read(bytes.data() + size, room);
-    size += read;
-    if (read < room) {
-      bytes.resize(size);
-      return bytes;
-    }
+  try {
+    bytes.reserve(std::max<int64_t>(GetSize() - GetPosition(), 0));
+  } catch (const EStreamError&) {
+    // Pipes do not tell their size, and files that the system makes up say 0.
   }
+  std::vector<char> block(1 << 16);
+  for (size_t read = block.size(); read == block.size();) {
+    read = Read(block.data(), block.size());
+    bytes.append(block.data(), read);
+  }
+  return bytes;
 }
 
 size_t TMemoryStream::Read(void* buffer, size_t size) {
@@ -47,8 +48,8 @@ size_t TMemoryStream::Read(void* buffer, size_t size) {
 
 void TMemoryStream::Write(const void* buffer, size_t size) {
   if (size == 0) return;
-  if (FPosition + size > FBytes.size()) FBytes.resize(FPosition + size);
-  std::memcpy(FBytes.data() + FPosition, buffer, size);
+  if (FPosition > FBytes.size()) FBytes.resize(FPosition);
+  FBytes.replace(FPosition, size, static_cast<const char*>(buffer), size);
   FPosition += size;
 }
 

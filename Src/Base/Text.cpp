@@ -65,18 +65,29 @@ static std::optional<char32_t> TakeCharacter(std::string_view& text) {
 }
 
 String FromUtf8(std::string_view text) {
-  String result(text.size(), u'\0');  // never longer than the bytes
-  char16_t* end = result.data();
+  String result;
+  result.reserve(text.size());  // never longer than the bytes
+  char16_t block[1024];
   while (!text.empty()) {
-    const char32_t c = TakeCharacter(text).value_or(Replacement);
-    if (c < 0x10000) {
-      *end++ = char16_t(c);
-    } else {
-      *end++ = char16_t(0xD7C0 + (c >> 10));
-      *end++ = char16_t(0xDC00 + (c & 0x3FF));
+    char16_t* end = block;
+    while (!text.empty() && end < std::end(block) - 1) {
+      // Most texts have little else than ASCII.
+      const size_t room = std::min<size_t>(text.size(), std::end(block) - 1 - end);
+      const auto isOther = [](char c) { return c & 0x80; };
+      const size_t length = std::find_if(text.begin(), text.begin() + room, isOther) - text.begin();
+      end = std::copy_n(text.begin(), length, end);
+      text.remove_prefix(length);
+      if (length == room) continue;
+      const char32_t c = TakeCharacter(text).value_or(Replacement);
+      if (c < 0x10000) {
+        *end++ = char16_t(c);
+      } else {
+        *end++ = char16_t(0xD7C0 + (c >> 10));
+        *end++ = char16_t(0xDC00 + (c & 0x3FF));
+      }
     }
+    result.append(block, end);
   }
-  result.resize(end - result.data());
   return result;
 }
 

@@ -48,12 +48,15 @@ TYAML::TDocuments TYAML::LoadAllFromString(StringView value, const TParserOption
   return TYAMLParser(value, OrDefault(options)).ParseAll();
 }
 
+// The bytes go before the parser comes.
+static String ReadText(TStream& stream) { return DecodeText(stream.ReadToEnd()).Text; }
+
 Ref<IYAMLDocument> TYAML::LoadFromStream(TStream& stream, const TParserOptions& options) {
-  return LoadFromString(DecodeText(stream.ReadToEnd()).Text, options);
+  return LoadFromString(ReadText(stream), options);
 }
 
 TYAML::TDocuments TYAML::LoadAllFromStream(TStream& stream, const TParserOptions& options) {
-  return LoadAllFromString(DecodeText(stream.ReadToEnd()).Text, options);
+  return LoadAllFromString(ReadText(stream), options);
 }
 
 Ref<IYAMLDocument> TYAML::LoadFromFile(StringView fileName, const TParserOptions& options) {
