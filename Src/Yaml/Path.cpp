@@ -39,12 +39,13 @@ TYAMLPathProcessor::TYAMLPathProcessor(StringView path, int depth) {
 }
 
 void TYAMLPathProcessor::ParseDotOperator(TPathReader& reader) {
+  const bool isDescent =
+      !FOperators.empty() && FOperators.back().Type == TOperatorType::RecursiveDescent;
   if (reader.Skip(u"*")) {
     FOperators.push_back({TOperatorType::Wildcard});
   } else if (reader.Peek() == u'.') {  // which begins the next operator
     FOperators.push_back({TOperatorType::RecursiveDescent});
-  } else if (reader.Peek() != u'[' || FOperators.empty() ||
-             FOperators.back().Type != TOperatorType::RecursiveDescent) {
+  } else if (!isDescent || !(reader.IsEOF() || reader.Peek() == u'[')) {
     const StringView name = reader.ReadUntil(u"$.[");
     Require(!name.empty(), MemberNameMissing);
     FOperators.push_back({TOperatorType::ChildName, String(name)});

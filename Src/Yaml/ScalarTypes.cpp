@@ -32,8 +32,11 @@ static std::optional<TYAMLValueType> DetectNumber(StringView text) {
   return type;
 }
 
-static bool HasBasePrefix(StringView text) {
-  return text.size() > 2 && text[0] == u'0' && StringView(u"bBoOxX").find(text[1]) != text.npos;
+// Binary, octal or hexadecimal. Whether the digits are right shows when the value is asked for.
+static bool IsBaseNumber(StringView text) {
+  return text.size() > 2 && text[0] == u'0' && StringView(u"bBoOxX").find(text[1]) != text.npos &&
+         std::all_of(text.begin(), text.end(),
+                     [](char16_t c) { return IsDigit(c) || IsLetter(c); });
 }
 
 // Whether the text has digits and marks as the picture has them, "0" standing for a digit.
@@ -118,7 +121,7 @@ TYAMLValueType DetectScalarType(StringView text, bool isJSON) {
   }
   if (IsSpecialFloat(text)) return vtFloat;
   if (IsTimestampPattern(text)) return vtTimestamp;
-  if (HasBasePrefix(text)) return vtInteger;
+  if (IsBaseNumber(text)) return vtInteger;
   return DetectNumber(text).value_or(vtString);
 }
 

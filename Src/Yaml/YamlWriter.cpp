@@ -143,7 +143,7 @@ void TYAMLWriterImpl::WriteMapping(const TYAMLMapping& mapping, TIndent indent, 
   for (const auto& [key, value] : mapping.GetPairs()) {
     const TWriterNesting nesting(FDepth);
     if (!std::exchange(isBehindDash, false)) BeginLine(indent.Own);
-    WriteString(key->GetText(), key->GetIsPlain(), true);
+    WriteKey(*key);
     FWriter.Write(u':');
     FIsAtStart = false;
     WriteMember(*value, indent.Inner, !isItem || !value->IsMapping());
@@ -217,7 +217,7 @@ void TYAMLWriterImpl::WriteFlow(const TYAMLValue& value) {
     FWriter.Write(u'{');
     for (const auto& [key, member] : static_cast<const TYAMLMapping&>(value).GetPairs()) {
       separate();
-      WriteString(key->GetText(), key->GetIsPlain(), true);
+      WriteKey(*key);
       FWriter.Write(u": ");
       writeMember(*member);
     }
@@ -249,7 +249,10 @@ void TYAMLWriterImpl::WriteScalar(const TYAMLValue& value, bool isExplicit, bool
     case vtFloat:
       FWriter.Write(text);
       // Else it would come back as a whole number.
-      if (!HasWrittenTag(value) && DetectScalarType(text) == vtInteger) FWriter.Write(u".0");
+      if (DetectScalarType(text) == vtInteger &&
+          !(HasWrittenTag(value) && SameText(value.GetTag(), u"!!float"))) {
+        FWriter.Write(u".0");
+      }
       break;
     case vtTimestamp:
       if (!IsPlainDate(text)) return WriteQuoted(text);
@@ -295,27 +298,42 @@ static constexpr auto Indicators = [] {
   return indicators;
 }();
 
-bool TYAMLWriterImpl::NeedsQuoting(StringView text, bool isPlain, bool isFirst) const {
-  if (FOptions.GetQuoteStrings() || text.empty()) return true;
-  if (text.front() == u' ' || text.back() == u' ') return true;
-  if (std::any_of(text.begin(), text.end(), [](char16_t c) {
-        return c < Indicators.size() ? Indicators[c] || c < u' ' || c == 0x7F
-                                     : IsEscaped(c) && !IsSurrogate(c);
-      })) {
+// Where it stood without quotes, these still ask for them.
+static bool HasIndicators(StringView text) {
+  if (text.empty() || text.front() == u' ' || text.back() == u' ') return true;
+  if (text == u"-" || text == u"?" || text.starts_with(u"- ") || text.starts_with(u"? "))
     return true;
-  }
-  if (!HasOnlyPairs(text) || text == u"<<" || DetectScalarType(text) != vtString) return true;
-  const bool isMarker = text.starts_with(u"---") || text.starts_with(u"...");
+  return text == u"<<" || !HasOnlyPairs(text) ||
+         std::any_of(text.begin(), text.end(), [](char16_t c) {
+           return c < Indicators.size() ? Indicators[c] || c < u' ' || c == 0x7F
+                                        : IsEscaped(c) && !IsSurrogate(c);
+         });
+}
+
+static bool LooksLikeMarker(StringView text) {
+  return text.starts_with(u"---") || text.starts_with(u"...");
+}
+
+bool TYAMLWriterImpl::NeedsQuoting(StringView text, bool isPlain, bool isFirst) const {
+  if (FOptions.GetQuoteStrings() || HasIndicators(text)) return true;
+  if (DetectScalarType(text) != vtString) return true;
   // It stood so before, when another reader may have taken it for something else.
-  if (isPlain) return isMarker && isFirst;
-  return isMarker || text == u"-" || text == u"?" || text.starts_with(u"- ") ||
-         text.starts_with(u"? ") || IsWordWithMeaning(text) || IsNumberWithUnderscores(text) ||
+  if (isPlain) return isFirst && LooksLikeMarker(text);
+  return LooksLikeMarker(text) || IsWordWithMeaning(text) || IsNumberWithUnderscores(text) ||
          TextToNumber<int64_t>(text) || TextToNumber<double>(text);
 }
 
 void TYAMLWriterImpl::WriteString(StringView text, bool isPlain, bool isFirst) {
   if (NeedsQuoting(text, isPlain, isFirst)) return WriteQuoted(text);
   FWriter.Write(text);
+}
+
+void TYAMLWriterImpl::WriteKey(const TYAMLValue& key) {
+  const StringView text = key.GetText();
+  // As a key, a number or a word like "on" is a text too.
+  const bool isAsRead = key.GetIsPlain() && !HasIndicators(text) && !LooksLikeMarker(text);
+  if (isAsRead && !FOptions.GetQuoteStrings()) return FWriter.Write(text);
+  WriteString(text, false, true);
 }
 
 static size_t WriteEscape(TYAMLWriter& writer, StringView text) {

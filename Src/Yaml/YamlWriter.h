@@ -41,6 +41,7 @@ class TYAMLWriterImpl {
   void WriteFlow(const TYAMLValue& value);
 
   void WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst = false);
+  void WriteKey(const TYAMLValue& key);
   void WriteString(StringView text, bool isPlain, bool isFirst);
   void WriteQuoted(StringView text);
   bool NeedsQuoting(StringView text, bool isPlain, bool isFirst) const;

@@ -1,0 +1,221 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "Base/Paths.h"
+#include "Tests/Errors.h"
+#include "Tests/Yaml/Json.h"
+
+namespace Lumra {
+namespace {
+
+// Reads a text and writes it, with "|" in place of line breaks.
+String Rewritten(StringView yaml, const std::function<void(TYAMLEmitOptions&)>& change = {}) {
+  const auto document = TYAML::LoadFromString(yaml);
+  if (change) change(*document->GetOptions());
+  String text = document->ToYAMLString();
+  for (size_t at; (at = text.find(LineBreak)) != text.npos;) text.replace(at, 2, u"|");
+  return text;
+}
+
+TEST(YamlWriter, KeepsTheFormOfADocument) {
+  const StringView yaml =
+      u"name: demo\nitems:\n  - 1\n  - yes\n  - two words\nempty:\nref: {x: 1, y: [a, b]}\n";
+  EXPECT_EQ(
+      Rewritten(yaml),
+      u"name: demo|items:|  - 1|  - yes|  - two words|empty: |ref:|  x: 1|  y:|    - a|    - b|");
+  EXPECT_EQ(ToJSON(yaml),
+            u"{\"name\":\"demo\",\"items\":[1,true,\"two words\"],\"empty\":null,"
+            u"\"ref\":{\"x\":1,\"y\":[\"a\",\"b\"]}}");
+}
+
+TEST(YamlWriter, KeepsNestedListsAndNulls) {
+  const StringView json = u"[[1,2],[3],null,{\"a\":null},\"Null\"]";
+  const String yaml = TYAML::LoadFromString(json)->ToYAMLString();
+  EXPECT_TRUE(yaml.starts_with(u"-\r\n  - 1\r\n  - 2\r\n-\r\n  - 3\r\n- \r\n")) << ToUtf8(yaml);
+  EXPECT_EQ(ToJSON(yaml), json) << ToUtf8(yaml);
+}
+
+TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
+  for (const StringView yaml : {
+           u"a: 0755|b: 1.0|c: 0x76|d: No|e: +1|f: 'No'|on: push|",
+           u"a: !Ref x|b: !GetAtt|  - c|  - d|e: |",
+           u"- !Sub a|- !Join|  - b|- !Map|  c: 1|- d: !x 1|  e: !y|    f: 2|",
+           u"a: 1 # one|b:|  # second|  c: 2|",
+           u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
+       }) {
+    String text(yaml);
+    std::replace(text.begin(), text.end(), u'|', u'\n');
+    EXPECT_EQ(Rewritten(text), yaml);
+  }
+}
+
+TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
+  static constexpr std::pair<StringView, StringView> Texts[] = {
+      {u"yes", u"'yes'"},
+      {u"123", u"'123'"},
+      {u"a: b", u"'a: b'"},
+      {u" x", u"' x'"},
+      {u"it's", u"'it''s'"},
+      {u"", u"''"},
+      {u"x<y", u"x<y"},
+      {u"a\nb", uR"("a\nb")"},
+      {u"TRUE", u"'TRUE'"},
+      {u"2024-01-15", u"'2024-01-15'"},
+      {u"0b101", u"'0b101'"},
+      {u"1_0", u"'1_0'"},
+      {u"-", u"'-'"},
+      {u"- a", u"'- a'"},
+      {u"...", u"'...'"},
+      {u"-a", u"-a"},
+      {u"1.2.3", u"1.2.3"},
+      {u"\x1\xD83D", uR"("\x01\uD83D")"},
+      {u"\U0001F600", u"\U0001F600"},
+      {u"<<", u"'<<'"},
+  };
+  for (const auto& [text, written] : Texts) {
+    const auto document = TYAML::CreateMapping();
+    document->AsMapping()->SetObjectString(u"k", text);
+    EXPECT_EQ(document->ToYAMLString(), u"k: " + String(written) + u"\r\n");
+  }
+}
+
+TEST(YamlWriter, WritesInTheFormAskedFor) {
+  using enum TYAMLOutputFormat;
+  const StringView yaml = u"a: [1, 2, ~]\nb: {c: x, d: [!t y]}\ne: []";
+  EXPECT_EQ(Rewritten(yaml, [](auto& options) { options.SetFormat(yofFlow); }),
+            u"{a: [1, 2, null], b: {c: x, d: [!t y]}, e: []}|");
+  EXPECT_EQ(Rewritten(yaml, [](auto& options) { options.SetFormat(yofMixed); }),
+            u"a: [1, 2, null]|b:|  c: x|  d: [!t y]|e: []|");
+  EXPECT_EQ(Rewritten(yaml), u"a:|  - 1|  - 2|  - |b:|  c: x|  d:|    - !t y|e:|  []|");
+  EXPECT_EQ(Rewritten(u"%TAG !e! x:\n---\na: ~",
+                      [](auto& options) {
+                        options.SetEmitYAMLDirective(true);
+                        options.SetEmitTagDirectives(true);
+                        options.SetEmitDocumentMarkers(true);
+                        options.SetEmitExplicitNull(true);
+                      }),
+            u"%YAML 1.2|%TAG !e! x:|---|a: null|...|");
+}
+
+TEST(YamlWriter, WritesTextInLinesOnlyWhenItSurvives) {
+  const auto literal = [](auto& options) {
+    options.SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
+  };
+  const auto folded = [](auto& options) {
+    options.SetBlockScalarStyle(TYAMLBlockScalarStyle::bssFolded);
+  };
+  const StringView yaml = uR"({a: "x\ny", b: "x\n  y\n", c: ["x\ny\n\n"], d: " x\ny", e: "x\r\n"})";
+  EXPECT_EQ(Rewritten(yaml, literal),
+            uR"(a: |-|  x|  y|b: ||  x|    y|c:|  - |+|    x|    y||d: " x\ny"|e: "x\r\n"|)");
+  EXPECT_EQ(Rewritten(yaml, folded),
+            uR"(a: >-|  x||  y|b: "x\n  y\n"|c:|  - >+|    x||    y||d: " x\ny"|e: "x\r\n"|)");
+}
+
+TEST(YamlWriter, WritesJSON) {
+  const auto document =
+      TYAML::LoadFromString(uR"({a: 1, b: [true, null], c: {}, d: "\t\"\x01a/b"})");
+  EXPECT_EQ(TYAML::WriteToJSONString(document),
+            u"{\r\n  \"a\": 1,\r\n  \"b\": [\r\n    true,\r\n    null\r\n  ],\r\n  \"c\": {},\r\n"
+            u"  \"d\": \"\\t\\\"\\u0001a/b\"\r\n}");
+  EXPECT_EQ(ToJSON(u"[0755, 1.0, 0x76, +5, .inf, .nan, 0b3f9a2, 99999999999999999999, 2024-01-15]"),
+            u"[755,1.0,118,5,null,null,\"0b3f9a2\",99999999999999999999,\"2024-01-15\"]");
+}
+
+TEST(YamlWriter, RefusesACollectionWithinItself) {
+  const auto document = TYAML::CreateSequence();
+  const auto list = document->AsSequence();
+  list->AddValue(list);
+  EXPECT_EQ(MessageOf([&] { document->ToYAMLString(); }),
+            u"Exception: Maximum nesting depth exceeded");
+  EXPECT_EQ(MessageOf([&] { ToJSON(list); }), u"Exception: Maximum nesting depth exceeded");
+  list->Clear();
+}
+
+// Texts made of what means something to a reader.
+String RandomText(std::mt19937& random) {
+  static constexpr StringView Pieces[] = {
+      u"a",          u"b c",    u"- ",   u"-",      u"? ",     u": ",         u":",  u" #", u"#",
+      u"\n",         u"\n\n",   u"\r",   u"\t",     u" ",      u"'",          u"\"", u"\\", u"{",
+      u"]",          u",",      u"|",    u">",      u"&",      u"*",          u"!t", u"%",  u"@",
+      u"---",        u"...",    u"true", u"No",     u"~",      u"1",          u"0x", u".5", u"_0",
+      u"2024-01-15", u"\u00E9", u"\x85", u"\xFEFF", u"\xD800", u"\U0001F600", u"<<"};
+  String text;
+  for (size_t count = random() % 5; count > 0; --count)
+    text += Pieces[random() % std::size(Pieces)];
+  return text;
+}
+
+void AddRandom(IYAMLSequence& list, std::mt19937& random, int depth) {
+  for (size_t count = random() % 5; count > 0; --count) {
+    switch (random() % (depth < 5 ? 6 : 4)) {
+      case 0:
+        list.AddValue(int(random()));
+        break;
+      case 1:
+        list.AddValue(double(random()) / 1000);
+        break;
+      case 2:
+        list.AddValue(RandomText(random), u"!t")->SetComment(RandomText(random));
+        break;
+      case 3:
+        list.AddMapping()->SetObjectString(RandomText(random), RandomText(random));
+        break;
+      case 4:
+        AddRandom(*list.AddSequence(), random, depth + 1);
+        break;
+      default: {
+        const auto mapping = list.AddMapping();
+        mapping->AddComment(RandomText(random));
+        AddRandom(*mapping->AddOrSetSequence(RandomText(random)), random, depth + 1);
+        AddRandom(*mapping->AddOrSetSequence(RandomText(random), u"!s"), random, depth + 1);
+      }
+    }
+  }
+}
+
+TEST(YamlWriter, WritesWhatReadsBackTheSame) {
+  std::mt19937 random(1);
+  for (int i = 0; i < 3000; ++i) {
+    const auto document = TYAML::CreateSequence();
+    AddRandom(*document->AsSequence(), random, 0);
+    document->GetOptions()->SetFormat(TYAMLOutputFormat(i % 3));
+    document->GetOptions()->SetBlockScalarStyle(TYAMLBlockScalarStyle(i / 3 % 3));
+    document->GetOptions()->SetIndentSize(i / 9 % 4 + 1);
+    const String yaml = document->ToYAMLString();
+    ASSERT_EQ(ToJSON(yaml), ToJSON(document->GetRoot())) << ToUtf8(yaml);
+  }
+}
+
+TEST(Yaml, WritesSeveralDocuments) {
+  const TYAML::TDocuments documents = TYAML::LoadAllFromString(u"--- 1\n--- 2");
+  EXPECT_EQ(TYAML::WriteToString(documents), u"---\r\n1\r\n...\r\n\r\n---\r\n2\r\n...\r\n");
+  EXPECT_EQ(TYAML::WriteToJSONString(documents), u"[1,2]");
+  EXPECT_EQ(TYAML::WriteToString(TYAML::TDocuments()), u"");
+  EXPECT_FALSE(documents[0]->GetOptions()->GetEmitDocumentMarkers());
+  documents[0]->GetOptions()->SetWriteBOM(true);
+  TMemoryStream stream;
+  TYAML::WriteToStream(documents, stream);
+  EXPECT_EQ(stream.GetBytes(), "\xEF\xBB\xBF---\r\n1\r\n...\r\n---\r\n2\r\n...\r\n");
+}
+
+TEST(Yaml, ReadsAndWritesFiles) {
+  const String folder = FromUtf8(testing::TempDir()), file = JoinPath(folder, u"lumra-yaml.JSON");
+  const auto document = TYAML::LoadFromString(u"a: caf\u00E9");
+  document->WriteToFile(file);
+  EXPECT_EQ(MessageOf([&] { TYAML::LoadFromFile(file); }).substr(0, 41),
+            u"EYAMLParseException: Invalid unquoted val");  // since the name promises JSON
+  TYAML::WriteToJSONFile(document, file);
+  EXPECT_EQ(ToJSON(TYAML::LoadFromFile(file)->GetRoot()), u"{\"a\":\"caf\u00E9\"}");
+  EXPECT_FALSE(TYAML::DefaultParserOptions()->GetJSONMode());
+  TYAML::WriteToFile(TYAML::TDocuments(), file);
+  const auto list = TYAML::CreateSequence();
+  list->AsSequence()->AddValue(list->GetRoot());
+  EXPECT_THROW(list->WriteToFile(file), Exception);
+  EXPECT_TRUE(TYAML::LoadFromFile(file)->GetIsMapping());  // none of these has touched it
+  list->AsSequence()->Clear();
+  unlink(RealPath(file).c_str());
+}
+
+}  // namespace
+}  // namespace Lumra
