@@ -318,6 +318,9 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void Sleep(uint32_t milliseconds);
   /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
   TEvent& GetTerminateEvent();
+  /// Ends the work if the project has no such variable, before that is done in vain. An empty name
+  /// stands for none.
+  void RequireVariable(StringView name) const;
   /// As TryExpandExpression, but ends the work if that fails.
   String ExpandProperty(const String& property, StringView text, bool errorIfEmpty = false);
   /// What failed in a run that this action has started, in place of its own errors. An empty text

@@ -144,6 +144,11 @@ std::optional<String> TKWAction::TryExpandExpression(const String& property, Str
   return std::nullopt;
 }
 
+void TKWAction::RequireVariable(StringView name) const {
+  if (name.empty() || IsVariableDefined(name)) return;
+  throw EFailAction(u"Variable not defined : " + String(name));
+}
+
 String TKWAction::ExpandProperty(const String& property, StringView text, bool errorIfEmpty) {
   const auto expanded = TryExpandExpression(property, text, errorIfEmpty);
   if (!expanded) throw EFailAction(u"");  // the log has the reason

@@ -12,6 +12,11 @@
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
+#include "Core/Actions/Lists/ListActions.h"
+#include "Core/Actions/Lists/ListDefineAction.h"
+#include "Core/Actions/Lists/ListIteratorAction.h"
+#include "Core/Actions/Reporting/MetricsAction.h"
+#include "Core/Actions/Reporting/StatusActions.h"
 #include "Core/Actions/Service.h"
 #include "Core/Serialization/Registry.h"
 
@@ -45,11 +50,26 @@ void RegisterCoreActions() {
       {u"Flow Control", ClassInfoOf<TKWCaseAction>(), u"CASEACTION"},
       {u"Flow Control", ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
       {u"Flow Control", ClassInfoOf<TKWForLoop>(), u"FORLOOPACTION"},
+      {u"Kestrelworks IDE", ClassInfoOf<TKWSetEstimatedProgressTotalAction>(),
+       u"TOTALPROGRESSACTION"},
+      {u"Kestrelworks IDE", ClassInfoOf<TKWSetBuildStatusMessage>(), u"BUILDMESSAGEACTION"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListDefineAction>(), u"QDEFINE"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListLogItemsAction>(), u"QLOG"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListPushAction>(), u"QPUSH"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListPopAction>(), u"QPOP"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListPeekAction>(), u"QPEEK"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListGetCountAction>(), u"QCOUNT"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListInsertAction>(), u"QINSERT"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListIsEmptyAction>(), u"QISEMPTY"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListClearAction>(), u"QCLEAR"},
+      {u"Stacks & Queues", ClassInfoOf<TKWListContainsAction>(), u"QPEEK"},
+      {u"Stacks & Queues", ClassInfoOf<TStackQueueIteratorAction>(), u"QITERATOR"},
   };
   for (const auto& [category, actionClass, picture] : actions) {
     ActionService().RegisterAction(String(category), actionClass, String(picture));
   }
-  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection>();
+  TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection,
+                                          TKWListObject, TKWSetMetricsAction>();
 }
 
 }  // namespace Lumra

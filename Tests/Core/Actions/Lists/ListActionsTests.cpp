@@ -1,0 +1,123 @@
+#include "Core/Actions/Lists/ListDefineAction.h"
+#include "Tests/Core/Actions/FlowControl/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+/// With the queue Q, the stack S and the text variable V.
+class ListActions : public FlowControlActions {
+ protected:
+  ListActions() { Defined = {{u"V", TVariableType::btString, u""}}; }
+
+  static String Do(StringView action, StringView settings = u"", StringView children = u"") {
+    return u"action.stack-queue." + String(action) + u"; begin; " + String(settings) +
+           String(children) + u"end; ";
+  }
+  static String Define(StringView name, StringView type) {
+    return Do(u"define", u"listname = " + String(name) + u"; list; begin; listtype = " +
+                             String(type) + u"; end; ");
+  }
+  std::vector<String> LogOfLists(const String& actions) {
+    auto log = LogOf(Define(u"Q", u"ltQueue") + Define(u"S", u"ltStack") + actions);
+    EXPECT_EQ(log[0], u"I Queue [Q] defined");
+    EXPECT_EQ(log[1], u"I Stack [S] defined");
+    log.erase(log.begin(), log.begin() + 2);
+    return log;
+  }
+};
+
+TEST_F(ListActions, PassTextsOnInTheirOrder) {
+  const struct {
+    String List;
+    std::vector<String> Popped;
+  } cases[] = {{u"Q", {u"a", u"b", u"c"}}, {u"S", {u"c", u"b", u"a"}}};
+  for (const auto& [list, popped] : cases) {
+    const String name = u"listname = " + list + u"; ";
+    String actions;
+    for (const char16_t* item : {u"a", u"b", u"c"}) {
+      actions += Do(u"push", name + u"item = " + item + u"; ");
+    }
+    for (int i = 0; i < 3; ++i) actions += Do(u"pop", name + u"savetovariable = V; ");
+    const auto log = LogOfLists(actions);
+    EXPECT_THAT(log, ElementsAre(u"I Pushed: a", u"I Pushed: b", u"I Pushed: c",
+                                 u"I Item popped: " + popped[0], u"I Item popped: " + popped[1],
+                                 u"I Item popped: " + popped[2]));
+    EXPECT_EQ(GetValue(u"V"), popped[2]);
+    EXPECT_EQ(Run(), TextsOf(LastRecords));  // the second run begins with empty lists
+  }
+}
+
+TEST_F(ListActions, TellWhatIsInAList) {
+  const String q = u"listname = Q; ";
+  EXPECT_THAT(
+      LogOfLists(
+          Do(u"push", q + u"addmultipleitems = true; item > ; beginscript; x; ; y; endscript; ") +
+          Do(u"count", q) + Do(u"insert", q + u"item = z; index = 0; ") + Do(u"peek", q) +
+          Do(u"isempty", q) + Do(u"logitems", q) + Do(u"clear", q) +
+          Do(u"contains", q + u"containsvalue = x; ") + Do(u"pop", q)),
+      ElementsAre(u"I Pushed: 3 items", u"I Items in Queue: 2", u"I Added (at index 0): z",
+                  u"I Item peeked: z", u"I Queue is not empty", u"I z\r\nx\r\ny\r\n",
+                  u"I Queue cleared", u"I Queue does not contain : x", u"E Pop operation failed",
+                  u"E No items in the list."));
+}
+
+TEST_F(ListActions, FailWithTheirReason) {
+  const struct {
+    String Actions;
+    std::vector<String> Log;
+  } cases[] = {
+      {Do(u"pop"), {u"E List name is not set"}},
+      {Do(u"pop", u"listname = N; "), {u"E List object not found: N"}},
+      {Do(u"push", u"listname = S; item = B; ") +
+           Do(u"contains", u"listname = S; containsvalue = b; "),
+       {u"I Pushed: B", u"E Stack contains : b"}},
+      // An item that nobody gets stays where it was.
+      {Do(u"push", u"listname = S; item = B; ") +
+           Do(u"pop", u"listname = S; savetovariable = W; ignorefailure = true; ") +
+           Do(u"count", u"listname = S; "),
+       {u"I Pushed: B", u"E Variable not defined : W", u"I Items in Stack: 1"}},
+      {Do(u"insert", u"listname = S; index = 2; item = x; "),
+       {u"E Stack operation failed:", u"E List index out of bounds (2)"}},
+  };
+  for (const auto& [actions, log] : cases) EXPECT_EQ(LogOfLists(actions), log);
+}
+
+TEST_F(ListActions, LoopOverTheItems) {
+  const String push = Do(u"push", u"listname = Q; item = a; ");
+  const String say = u"action.switch; begin; switchvalue = %V%; end; ";
+  const String outer =
+      u"action.forloop; begin; fromvalue = 1; tovalue = 2; suppressstatusmessages "
+      u"= true; ";
+  EXPECT_THAT(
+      LogOfLists(outer + push + push + Do(u"iterator", u"listname = Q; kwvariable = V; ", say) +
+                 u"end; "),
+      ElementsAre(u"I Pushed: a", u"I Pushed: a", u"I Switch value: a", u"I Switch value: a",
+                  u"I Stack/Queue is empty.", u"I Pushed: a", u"I Pushed: a", u"I Switch value: a",
+                  u"I Switch value: a", u"I Stack/Queue is empty."));
+}
+
+TEST_F(ListActions, WaitForAnotherBranch) {
+  const String delay = u"action.delay; begin; delay = 50; suppressstatusmessages = true; end; ";
+  const auto log = LogOfLists(u"action.group.parallel; begin; suppressstatusmessages = true; " +
+                              Do(u"pop", u"listname = Q; waittime = 20; savetovariable = V; ") +
+                              u"action.group; begin; " + delay +
+                              Do(u"push", u"listname = Q; item = late; ") + u"end; end; ");
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_EQ(GetValue(u"V"), u"late");
+}
+
+TEST_F(ListActions, GiveEachListANameOfItsOwn) {
+  Load(Define(u"Q", u"ltQueue"));
+  const auto copy = At(u"0")->CloneAction(true, nullptr, true);
+  EXPECT_EQ(copy->GetDescription(), u"Define queue [Copy_of_Q]");
+  const auto objects = Project->GetProjectObjectService();
+  EXPECT_TRUE(objects->GetRegisteredObject(u"q", TKWListObject::Category));
+  At(u"0")->BeforeDeletion();
+  EXPECT_FALSE(objects->GetRegisteredObject(u"q", TKWListObject::Category));
+  EXPECT_TRUE(objects->GetRegisteredObject(u"Copy_of_Q", TKWListObject::Category));
+}
+
+}  // namespace
+}  // namespace Lumra
