@@ -18,6 +18,11 @@
 #include "Core/Actions/Reporting/MetricsAction.h"
 #include "Core/Actions/Reporting/StatusActions.h"
 #include "Core/Actions/Service.h"
+#include "Core/Actions/Variables/AppendToVariableAction.h"
+#include "Core/Actions/Variables/DefineVariableAction.h"
+#include "Core/Actions/Variables/IfVariableDefined.h"
+#include "Core/Actions/Variables/ResetVariableAction.h"
+#include "Core/Actions/Variables/SetVariableAction.h"
 #include "Core/Serialization/Registry.h"
 
 namespace Lumra {
@@ -49,7 +54,12 @@ void RegisterCoreActions() {
       {u"Flow Control", ClassInfoOf<TKWSwitchAction>(), u"SWITCHACTION"},
       {u"Flow Control", ClassInfoOf<TKWCaseAction>(), u"CASEACTION"},
       {u"Flow Control", ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
+      {u"Variables", ClassInfoOf<TAppendToVariableAction>(), u"HSETVARIABLE"},
+      {u"Variables", ClassInfoOf<TSetVariableAction>(), u"HSETVARIABLE"},
       {u"Flow Control", ClassInfoOf<TKWForLoop>(), u"FORLOOPACTION"},
+      {u"Variables", ClassInfoOf<TKWIfVariableDefined>(), u"IFVARDEFINED"},
+      {u"Variables", ClassInfoOf<TKWResetVariableAction>(), u"RESETVARIABLE"},
+      {u"Variables", ClassInfoOf<TKWDefineVariableAction>(), u"DEFINEVARIABLE"},
       {u"Kestrelworks IDE", ClassInfoOf<TKWSetEstimatedProgressTotalAction>(),
        u"TOTALPROGRESSACTION"},
       {u"Kestrelworks IDE", ClassInfoOf<TKWSetBuildStatusMessage>(), u"BUILDMESSAGEACTION"},

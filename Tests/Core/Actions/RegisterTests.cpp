@@ -23,7 +23,9 @@ TEST(CoreActions, AreInThePaletteOnceAndInOrder) {
       u"Misc: Comment\n"
       u"Stacks & Queues: Stack/Queue define, Stack/Queue Log Items, Stack/Queue Push Item, "
       u"Stack/Queue Pop, Stack/Queue Peek, Stack/Queue get Count, Stack/Queue Insert item, "
-      u"Stack/Queue is Empty, Stack/Queue Clear, Stack/Queue Contains, Stack/Queue Iterator\n");
+      u"Stack/Queue is Empty, Stack/Queue Clear, Stack/Queue Contains, Stack/Queue Iterator\n"
+            u"Variables: Append To Variable, Set Variable, If Variable Defined, Reset Variable to "
+            u"Default, Define Variable (Deprecated)\n");
 }
 
 }  // namespace

@@ -9,4 +9,14 @@ void TKWFlowControlAction::Describe(TDescription<TKWFlowControlAction, TKWAction
       TActionFace{.HiddenProperties = {u"MaxRetryAttempts", u"RetryCount", u"RetryPauseInterval"}};
 }
 
+bool TKWBranchAction::Execute() {
+  try {
+    if (!Decide()) SetActionStatus(TKWActionStatus::bsCompletedSkipped);
+    return true;
+  } catch (const Exception& error) {
+    LogError(u"Error : " + error.GetMessage());
+    return false;
+  }
+}
+
 }  // namespace Lumra

@@ -16,4 +16,18 @@ class TKWFlowControlAction : public TKWAction {
   bool GetIsErrorFatal() const override { return true; }
 };
 
+/// Runs its children, or leaves them out.
+class TKWBranchAction : public TKWFlowControlAction {
+ protected:
+  bool Execute() override;
+  /// Whether they run. What it throws is a mistake in the target.
+  virtual bool Decide() = 0;
+};
+
+/// Decides whether its children run. An Else behind it runs its own if they do not.
+class IDecisionAction : public virtual IInterface {
+ public:
+  virtual bool TestResult() const = 0;
+};
+
 }  // namespace Lumra

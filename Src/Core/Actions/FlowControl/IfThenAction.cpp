@@ -292,16 +292,6 @@ bool TKWIfThenAction::EvaluateTerm(int term) {
   return result;
 }
 
-bool TKWBranchAction::Execute() {
-  try {
-    if (!Decide()) SetActionStatus(bsCompletedSkipped);
-    return true;
-  } catch (const Exception& error) {
-    LogError(u"Error : " + error.GetMessage());
-    return false;
-  }
-}
-
 void TKWElseAction::Describe(TDescription<TKWElseAction, TKWFlowControlAction>& info) {
   info.SerializeName = u"action.else";
   info.Answers =

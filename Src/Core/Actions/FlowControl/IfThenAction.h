@@ -5,12 +5,6 @@
 
 namespace Lumra {
 
-/// Decides whether its children run. An Else behind it runs its own if they do not.
-class IDecisionAction : public virtual IInterface {
- public:
-  virtual bool TestResult() const = 0;
-};
-
 /// Both values are expanded before.
 enum class TKWIfOperator {
   coEqual,
@@ -84,14 +78,6 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   const Ref<TStringList> FOperators = New<TStringList>();
   TKWIfTermJoiner FTermJoiner = TKWIfTermJoiner::jwOr;
   bool FShortCircuitEvaluation = true, FResultInLogTitle = true;
-};
-
-/// Runs its children, or leaves them out.
-class TKWBranchAction : public TKWFlowControlAction {
- protected:
-  bool Execute() override;
-  /// Whether they run. What it throws is a mistake in the target.
-  virtual bool Decide() = 0;
 };
 
 /// Runs its children when the decision before it, or the Switch around it, has run none.

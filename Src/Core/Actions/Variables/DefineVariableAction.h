@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Core/Actions/Action.h"
+
+namespace Lumra {
+
+/// Adds a variable to the project while that runs.
+class TKWDefineVariableAction : public TKWAction {
+ public:
+  static void Describe(TDescription<TKWDefineVariableAction, TKWAction>& info);
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWDefineVariableAction>(); }
+
+ protected:
+  bool Execute() override;
+  String GetFormattedDescription() const override;
+
+ private:
+  bool ChangeVariable(const String& name, const String& defaultValue);
+  void SetDefault(IVariable& variable, const String& text);
+  void SetOptions(IVariable& variable);
+
+  String FKWVariable, FDefaultValue, FFormatString;
+  bool FEnvironmentVariable = false, FMacro = false, FPersistent = false;
+  bool FFailIfAlreadyDefined = false, FSetDefaultIfUndefined = true, FSetOptionsIfDefined = false;
+  bool FExpandExpressionBeforeSetting = false;
+  TVariableType FBasicType = TVariableType::btVariant;
+};
+
+}  // namespace Lumra

@@ -1,0 +1,138 @@
+#include "Core/Actions/Variables/SetVariableAction.h"
+#include "Tests/Core/Actions/FlowControl/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+
+class VariableActions : public FlowControlActions {
+ protected:
+  VariableActions() {
+    Defined = {{u"FOO", TVariableType::btVariant, u"old"},
+               {u"BAR", TVariableType::btString, u"a b"},
+               {u"WHEN", TVariableType::btDateTime, u"2024-05-06"}};
+  }
+  static String Set(StringView settings) {
+    return u"action.variable.set; begin; variablename = FOO; " + String(settings) + u"end; ";
+  }
+  /// The value that comes out when another is modified.
+  String Modify(StringView value, StringView modifier) {
+    Load(Set(u""));
+    const auto action = At(u"0");
+    TestSet(*action, u"NewValue", String(value));
+    TestSet(*action, u"Modifier", String(modifier));
+    TestSet(*action, u"ForceType", u"ftString");
+    Run();
+    return GetValue(u"FOO");
+  }
+  static void TestSet(IKWAction& action, StringView property, const String& text) {
+    const auto object = action.GetImplementation();
+    object->GetClassInfo().Properties.Find(property)->SetText(*object, text);
+  }
+};
+
+TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
+  EXPECT_THAT(LogOf(Set(u"newvalue = 7; ")),
+              ElementsAre(u"I Variable FOO set to: 7", u"S Success"));
+  const auto value = [&] { return Project->GetVariables()->GetVariableValue(u"FOO"); };
+  EXPECT_EQ(value().AsInteger(), 7);
+  // A version comes out as it went in.
+  for (const char16_t* text : {u"1.10", u"007", u"1234e56"}) {
+    LogOf(Set(u"newvalue = \"" + String(text) + u"\"; "));
+    EXPECT_EQ(value().AsText(), text);
+  }
+  EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
+            u"E 'x' is not a valid integer value");
+  LogOf(Set(u"forcetype = ftDateTime; newvalue = %WHEN%; "));
+  EXPECT_EQ(value().GetType(), varDate);
+}
+
+TEST_F(VariableActions, SetModifies) {
+  const struct {
+    StringView Value, Modifier, Result;
+  } cases[] = {
+      {u"  x ", u"smTrimLeft", u"x "},
+      {u"  x ", u"smTrimRight", u"  x"},
+      {u"   ", u"smTrimLeft", u""},
+      {u"/a/b.tar.gz", u"smExtractFileExt", u".gz"},
+      {u"/a.b/c", u"smRemoveFileExt", u"/a.b/c"},
+      {u"/a/b", u"smIncludeTrailingBackSlash", u"/a/b/"},
+      {u"C:\\a\\", u"smExcludeTrailingBackSlash", u"C:\\a"},
+      {u"\\\\server\\share\\x", u"smExtractFileDrive", u"\\\\server\\share"},
+      {u"'a'", u"smAddDoubleQuotes", u"\"a\""},
+      {u"41", u"smIncrement", u"42"},
+      {u"x", u"smDeincrement", u"x"},
+      {u"2147483647", u"smIncrement", u"2147483647"},
+      {u"aB", u"smUpperCase", u"AB"},
+  };
+  for (const auto& [value, modifier, result] : cases) {
+    EXPECT_EQ(Modify(value, modifier), result) << ToUtf8(modifier);
+  }
+  const String secret = Modify(u"text", u"smEncrypt");
+  EXPECT_NE(secret, u"text");
+  EXPECT_EQ(Modify(secret, u"smDecrypt"), u"text");
+}
+
+TEST_F(VariableActions, SetChangesWhatIsThereInAllBranchesAtOnce) {
+  String branches;
+  for (int i = 0; i < 8; ++i) {
+    branches += u"action.forloop; begin; fromvalue = 1; tovalue = 20; " +
+                Set(u"applytoexisting = true; modifier = smIncrement; ") + u"end; ";
+  }
+  LogOf(Set(u"newvalue = 0; ") + u"action.group.parallel; begin; " + branches + u"end; ");
+  EXPECT_EQ(GetValue(u"FOO"), u"160");
+  EXPECT_EQ(At(u"1.0.0")->GetDescription(), u"Set Variable [ Increment variable FOO ]");
+}
+
+TEST_F(VariableActions, KeepPasswordsOutOfFilesAndLog) {
+  const auto log = LogOf(Set(u"newvalue = hush-hush; forcetype = ftPassword; ") +
+                         u"action.switch; begin; switchvalue = %FOO%; end; ");
+  EXPECT_THAT(log, ElementsAre(u"I Variable FOO set to (password): ****", u"S Success",
+                               u"I Switch value: *****"));
+  EXPECT_EQ(GetValue(u"FOO"), u"hush-hush");
+  const auto copy = At(u"0")->CloneAction(true, nullptr, true);
+  EXPECT_EQ(copy->GetDescription(), u"Set Variable FOO to [ ***** ]");
+  TestSet(*copy, u"ForceType", u"ftString");
+  EXPECT_EQ(copy->GetDescription(), u"Set Variable FOO to [ hush-hush ]");
+}
+
+TEST_F(VariableActions, AppendSeparatesFromWhatIsThere) {
+  const String append =
+      u"action.variable.append; begin; variablename = BAR; separatewithtab = true; newvalue = "
+      u"%FOO%; end; ";
+  EXPECT_EQ(LogOf(append + append)[0], u"S Value appended to variable : BAR");
+  EXPECT_EQ(GetValue(u"BAR"), u"a b\told\told");
+}
+
+TEST_F(VariableActions, DefineAddsAVariableOrChangesIt) {
+  const auto define = [](StringView settings) {
+    return u"action.variable.define; begin; " + String(settings) + u"end; ";
+  };
+  EXPECT_THAT(LogOf(define(u"kwvariable = NEW; defaultvalue = 5; basictype = btInteger; ") +
+                    define(u"kwvariable = NEW; defaultvalue = 6; ") + Set(u"newvalue = %NEW%; ") +
+                    define(u"kwvariable = FOO; defaultvalue = x; failifalreadydefined = true; ")),
+              ElementsAre(u"S New project variable NEW defined.", u"S Default value : 5",
+                          u"W Warning: Variable NEW is already defined.", u"I Setting default to 6",
+                          u"I Variable FOO set to: 6", u"S Success",
+                          u"E Error: Variable FOO is already defined."));
+  LogOf(u"action.variable.reset; begin; kwvariable = FOO; end; " + Set(u"newvalue = changed; ") +
+        u"action.variable.reset; begin; kwvariable = FOO; end; ");
+  EXPECT_EQ(GetValue(u"FOO"), u"old");
+}
+
+TEST_F(VariableActions, IfDefinedDecides) {
+  const auto check = [](StringView settings) {
+    return u"action.variable.ifdefined; begin; " + String(settings) +
+           u"action.switch; begin; switchvalue = yes; end; end; action.else; begin; "
+           u"action.switch; begin; switchvalue = no; end; end; ";
+  };
+  EXPECT_EQ(LogOf(check(u"kwvariable = FOO; ")).back(), u"I Switch value: yes");
+  EXPECT_EQ(LogOf(check(u"kwvariable = NONE; ")).back(), u"I Switch value: no");
+  EXPECT_EQ(LogOf(check(u"kwvariable = FOO; invert = true; ")).back(), u"I Switch value: no");
+  EXPECT_EQ(LogOf(check(u"kwvariable = NONE; failifnotdefined = true; ")).back(),
+            u"E Failing because variable is not defined.");
+}
+
+}  // namespace
+}  // namespace Lumra
