@@ -1,0 +1,286 @@
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <filesystem>
+
+#include "Base/Format.h"
+#include "Http/HttpClient.h"
+#include "Http/MultipartFormData.h"
+#include "Tests/Errors.h"
+#include "Tests/Http/TestServer.h"
+
+namespace Lumra::Http {
+namespace {
+
+const auto Ok = [](TConnection& client, const std::string&) {
+  client.Write(Answer("200 OK", "ok"));
+};
+
+/// The lines of a request that begin so, and its body.
+std::string Extract(const std::string& request, std::initializer_list<std::string_view> starts) {
+  std::string text = request.substr(0, request.find("\r\n"));
+  for (const std::string_view start : starts) {
+    const size_t place = request.find("\r\n" + std::string(start));
+    if (place != request.npos) {
+      text += "|" + request.substr(place + 2, request.find("\r\n", place + 2) - place - 2);
+    }
+  }
+  const std::string body = request.substr(request.find("\r\n\r\n") + 4);
+  return body.empty() ? text : text + "|" + body;
+}
+
+/// "12029 : Cannot connect."
+String ErrorOf(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (const EHttpClientException& error) {
+    return NumberToText(error.GetError()) + u" " + error.GetMessage();
+  }
+  return u"none";
+}
+
+TEST(Http, SendsWhatTheRequestSays) {
+  TTestServer server(Ok);
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl() + u"/api");
+  const auto items = [&] {
+    return client->CreateRequest(u"items/{id}")
+        ->AddUrlSegement(u"id", u"5?x#")
+        ->WithParameter(u"q", u"a b");
+  };
+  EXPECT_EQ(client->Get(items())->GetResponse(), u"ok");
+  client->Post(items());
+  client->Put(items()->WithBody(u"ü")->WithContentType(u"text/plain")->WithHeader(u"X-Test", u"1"));
+  client->Delete(client->CreateRequest(u"f?wsdl&sig=a%2Fb==")->WithParameter(u"ü", u"&"));
+  client->Patch(client->CreateRequest(u"f?a=1&b=2&a=3")->WithParameter(u"b", u""));
+  client->Get(client->CreateRequest());
+  const std::vector<std::string> expected = {
+      "GET /items/5%3Fx%23?q=a+b HTTP/1.1|User-Agent: Lumra.HttpClient",
+      "POST /items/5%3Fx%23 HTTP/1.1|User-Agent: Lumra.HttpClient|Content-Type: "
+      "application/x-www-form-urlencoded; charset=utf-8|Content-Length: 5|q=a+b",
+      "PUT /items/5%3Fx%23?q=a+b HTTP/1.1|User-Agent: Lumra.HttpClient|Content-Type: text/plain; "
+      "charset=utf-8|Content-Length: 2|X-Test: 1|\xC3\xBC",
+      "DELETE /f?wsdl&sig=a%2Fb==&%C3%BC=%26 HTTP/1.1|User-Agent: Lumra.HttpClient",
+      "PATCH /f?a=1&a=3 HTTP/1.1|User-Agent: Lumra.HttpClient|Content-Length: 0",
+      "GET /api HTTP/1.1|User-Agent: Lumra.HttpClient"};
+  const auto requests = server.GetRequests();
+  ASSERT_EQ(requests.size(), expected.size());
+  for (size_t i = 0; i < expected.size(); i++) {
+    EXPECT_EQ(Extract(requests[i], {"User-Agent", "Accept", "Expect", "Content-Type",
+                                    "Content-Length", "X-Test"}),
+              expected[i]);
+  }
+}
+
+TEST(Http, RefusesHeadersWithinHeaders) {
+  TTestServer server(Ok);
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  EXPECT_EQ(MessageOf([&] {
+              client->Get(client->CreateRequest()->WithHeader(u"X-Name", u"a\r\nCookie: b"));
+            }),
+            u"EArgumentException: A header cannot have a line break");
+  EXPECT_TRUE(server.GetRequests().empty());
+}
+
+TEST(Http, FollowsRedirects) {
+  TTestServer other(Ok);
+  TTestServer server([&](TConnection& client, const std::string& request) {
+    const std::string status = request.substr(request.find('/') + 1, 3);
+    const std::string target = request.find("/away") != request.npos ? ToUtf8(other.GetUrl()) : "";
+    if (std::isdigit(status[0])) {
+      client.Write(Answer(status + " Moved", "not this", "Location: " + target + "/done\r\n"));
+    } else if (status == "rou") {
+      client.Write(Answer("302 Found", "", "Location: /round\r\n"));
+    } else {
+      client.Write(Answer("200 OK", "this"));
+    }
+  });
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  const struct {
+    StringView Resource;
+    THttpMethod Method;
+    std::string Expected;
+  } cases[] = {
+      {u"303", THttpMethod::DELETE, "GET /done HTTP/1.1"},
+      {u"302", THttpMethod::POST, "GET /done HTTP/1.1"},
+      {u"302", THttpMethod::PUT, "PUT /done HTTP/1.1|Content-Type: text/plain; charset=utf-8|body"},
+      {u"307", THttpMethod::POST,
+       "POST /done HTTP/1.1|Content-Type: text/plain; charset=utf-8|body"},
+  };
+  for (const auto& [resource, method, expected] : cases) {
+    const auto request = client->CreateRequest(resource);
+    if (method != THttpMethod::DELETE) request->WithBody(u"body")->WithContentType(u"text/plain");
+    request->HttpMethod = method;
+    EXPECT_EQ(client->Send(request)->GetResponse(), u"this");
+    EXPECT_EQ(Extract(server.GetRequests().back(), {"Content-Type"}), expected);
+  }
+  const auto unfollowed = client->Get(client->CreateRequest(u"302")->WillNotFollowRedirects());
+  EXPECT_EQ(unfollowed->GetStatusCode(), 302);
+  EXPECT_EQ(unfollowed->GetErrorMessage(), u"Moved Temporarily");
+  EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"round")); }),
+            u"12156 : Redirect failed.");
+
+  // Another server gets no secrets.
+  client->Get(client->CreateRequest(u"302/away")
+                  ->WithHeader(u"Authorization", u"secret")
+                  ->WithHeader(u"X-Test", u"1"));
+  EXPECT_EQ(Extract(other.GetRequests().back(), {"Authorization", "X-Test"}),
+            "GET /done HTTP/1.1|X-Test: 1");
+}
+
+TEST(Http, LogsInWhenAsked) {
+  bool isOpen = true;
+  TTestServer server([&](TConnection& client, const std::string& request) {
+    const bool mayPass = isOpen && request.find("\r\nAuthorization: ") != request.npos;
+    client.Write(mayPass ? Answer("200 OK", "in")
+                         : Answer("401 No", "out", "WWW-Authenticate: Basic realm=\"x\"\r\n"));
+  });
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  EXPECT_EQ(client->Get(client->CreateRequest())->GetErrorMessage(), u"Unauthorized");
+  client->Settings.AuthType = THttpAuthType::Basic;
+  client->Settings.UserName = u"u";
+  client->Settings.Password = u"p";
+  EXPECT_EQ(client->Get(client->CreateRequest())->GetResponse(), u"in");
+  const auto requests = server.GetRequests();
+  ASSERT_EQ(requests.size(), 3u);
+  EXPECT_EQ(Extract(requests[1], {"Authorization"}), "GET / HTTP/1.1");
+  EXPECT_EQ(Extract(requests[2], {"Authorization"}), "GET / HTTP/1.1|Authorization: Basic dTpw");
+
+  isOpen = false;
+  EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest()); }), u"12015 : Login failure.");
+  EXPECT_EQ(server.GetRequests().size(), 5u);
+}
+
+TEST(Http, ChecksCertificates) {
+  TTestServer plain(Ok);
+  TTestServer server(
+      [&](TConnection& client, const std::string&) {
+        client.Write(Answer("302 Found", "", "Location: " + ToUtf8(plain.GetUrl()) + "/\r\n"));
+      },
+      true);
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  const auto request = client->CreateRequest();
+  EXPECT_TRUE(ErrorOf([&] { client->Get(request); }).starts_with(u"12175 : One or more errors"));
+  client->Settings.AllowSelfSignedCertificates = true;
+  EXPECT_EQ(ErrorOf([&] { client->Get(request); }), u"12156 : Redirect failed.");
+  request->AllowHttpDowngrade = true;
+  EXPECT_EQ(client->Get(request)->GetResponse(), u"ok");
+}
+
+TEST(Http, TellsWhatIsWrong) {
+  TTestServer server([](TConnection& client, const std::string& request) {
+    if (request.starts_with("GET /slow")) client.Wait();
+    if (request.starts_with("GET /long")) client.Write(Answer("200 OK", "12345678901"));
+    if (request.starts_with("GET /odd")) client.Write("What?\r\n\r\n");
+  });
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  client->Settings.MaxResponseSize = 10;
+  const auto errorOfGet = [&](StringView resource) {
+    return ErrorOf([&] {
+      const auto request = client->CreateRequest(resource);
+      if (resource == u"slow") request->Timeouts.Response = 50;
+      client->Get(request);
+    });
+  };
+  EXPECT_EQ(errorOfGet(u"slow"), u"12002 Timed out: Timeout.");
+  EXPECT_EQ(errorOfGet(u"long"), u"1 : Unknown Error 0x00000001");
+  EXPECT_EQ(errorOfGet(u"odd"), u"12152 : Invalid server response.");
+  client->SetBaseUri(u"http://127.0.0.1:1");
+  EXPECT_EQ(errorOfGet(u"x"), u"12029 : Cannot connect.");
+  client->Settings.Timeouts.Send = -1;
+  EXPECT_EQ(errorOfGet(u"x"), u"87 Timeout values must be non-negative");
+  EXPECT_EQ(MessageOf([] { THttpClientFactory::CreateClient(u"abc"); }),
+            u"EArgumentException: Invalid Uri : Invalid Uri : abc");
+}
+
+TEST(Http, SavesWholeFilesOnly) {
+  TTestServer server([](TConnection& client, const std::string& request) {
+    if (request.starts_with("GET /new")) {
+      client.Write(Answer("200 OK", "new"));
+    } else {
+      client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 100\r\n\r\nhalf");
+      throw Exception(u"The server breaks down");
+    }
+  });
+  const String folder = FromUtf8(testing::TempDir()) + u"HttpFiles";
+  std::filesystem::remove_all(ToUtf8(folder));
+  const String name = folder + u"/a/b.txt";
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  const auto read = [&] { return TFileStream(name, TFileMode::Read).ReadToEnd(); };
+  const auto response = client->Get(client->CreateRequest(u"new")->WillSaveAsFile(name));
+  EXPECT_EQ(response->GetResponseStream(), nullptr);
+  EXPECT_EQ(read(), "new");
+  response->SaveTo(folder, u"copy");
+  EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"half")->WillSaveAsFile(name)); }),
+            u"12030 : Connection error.");
+  EXPECT_EQ(read(), "new");
+  const std::filesystem::recursive_directory_iterator files(ToUtf8(folder));
+  EXPECT_EQ(std::distance(begin(files), end(files)), 3);  // nothing else is left
+}
+
+TEST(Http, StopsAtOnceWhenCancelled) {
+  TTestServer server([](TConnection& client, const std::string& request) {
+    if (request.starts_with("GET /body")) client.Write("HTTP/1.1 200 OK\r\n\r\nbegin");
+    client.Wait();
+  });
+  const auto source = TCancellationTokenSourceFactory::Create();
+  const String secure = u"https" + server.GetUrl().substr(4);  // nobody answers its greeting
+  for (const String& url : {server.GetUrl(), server.GetUrl() + u"/body", secure}) {
+    const auto client = THttpClientFactory::CreateClient(url);
+    std::chrono::steady_clock::time_point start;
+    TThread canceller(u"Canceller", [&] {
+      TEvent().Wait(30);
+      start = std::chrono::steady_clock::now();
+      source->Cancel();
+    });
+    EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(), source->Token()); }),
+              u"12017 Request cancelled");
+    canceller.Join();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    source->Reset();
+    EXPECT_FALSE(source->Token()->WaitFor(0));
+  }
+}
+
+TEST(Http, BuildsFormsWithFiles) {
+  TMultipartFormData form;
+  form.AddField(u"a", u"1");
+  form.AddField(u"b", u"2");
+  EXPECT_EQ(form.GetBoundary().size(), 54u);
+  EXPECT_EQ(FromUtf8(form.Generate()->ReadToEnd()),
+            Format(u"--%0:s\r\nContent-Disposition: form-data; name=\"a\"\r\n\r\n1\r\n--%0:s\r\n"
+                   u"Content-Disposition: form-data; name=\"b\"\r\n\r\n2\r\n--%0:s--\r\n",
+                   form.GetBoundary()));
+
+  TTestServer server(Ok);
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  const String name = FromUtf8(testing::TempDir()) + u"Photo\".JPG";
+  ReplaceFile(name, std::string_view("\0\r\n", 3));
+  client->Post(client->CreateRequest()->WithParameter(u"a", u"1")->WithFile(name, u"photo"));
+  using namespace std::literals;
+  EXPECT_THAT(server.GetRequests()[0],
+              testing::HasSubstr("\r\nContent-Disposition: form-data; name=\"photo\"; "
+                                 "filename=\"Photo%22.JPG\"\r\nContent-Type: image/pjpeg\r\n\r\n"
+                                 "\0\r\n\r\n--"s));
+  EXPECT_EQ(MessageOf([&] { client->Post(client->CreateRequest()->WithFile(u"/none")); }),
+            u"EArgumentException: File not found: /none");
+}
+
+TEST(Http, UnderstandsHeaders) {
+  const auto response = New<THttpResponse>();
+  response->SetHeaders(
+      u"HTTP/1.1 200 OK\r\ncontent-type: text/plain\r\nSet-Cookie: a\r\nSet-Cookie: b\r\n"
+      u"Content-Disposition: attachment; FileName=\"../my; report 1.pdf\"\r\n\r\n");
+  EXPECT_EQ(response->GetContentType(), u"text/plain");
+  EXPECT_EQ(std::distance(response->GetHeaders().begin(), response->GetHeaders().end()), 4);
+  EXPECT_EQ(response->GetContentDisposition()->DispositionType, u"attachment");
+  EXPECT_EQ(response->GetFileName(), u"my; report 1.pdf");
+  EXPECT_FALSE(response->GetIsStringResponse());
+  EXPECT_EQ(TContentDisposition(u"inline; filename=..").FileName, u"");
+  EXPECT_EQ(
+      MessageOf([] { New<THttpResponse>()->SaveTo(u"/tmp"); }),
+      u"EArgumentException: Filename parameter is empty and content-disposition header did not "
+      u"provide a filename");
+}
+
+}  // namespace
+}  // namespace Lumra::Http
