@@ -213,7 +213,7 @@ String TDecoder::Decode(std::string_view bytes) {
     return text;
   }
   if (FEncoding == TEncoding::ASCII) {
-    text.assign(bytes.begin(), bytes.end());
+    text = String(bytes.begin(), bytes.end());
     std::replace_if(
         text.begin(), text.end(), [](char16_t c) { return c >= 0x80; }, Replacement);
     return text;

@@ -63,7 +63,7 @@ bool TYAMLCollection::QuerySingle(StringView path, Ref<IYAMLValue>& value) {
 Ref<TYAMLSequence> TYAMLSequence::New(const TYAMLTag& tag) {
   const auto type = tag.Text.empty() ? vtSequence : ConvertByTag(vtSequence, {}, tag);
   const auto sequence = Ref<TYAMLSequence>::Adopt(new TYAMLSequence(type));
-  sequence->InitTag(tag);
+  sequence->SetTag(tag);
   return sequence;
 }
 
@@ -151,7 +151,7 @@ void TYAMLSequence::Clear() {
 Ref<TYAMLSet> TYAMLSet::New(const TYAMLTag& tag) {
   const auto type = tag.Text.empty() ? vtSet : ConvertByTag(vtSet, {}, tag);
   const auto set = Ref<TYAMLSet>::Adopt(new TYAMLSet(type));
-  set->InitTag(tag);
+  set->SetTag(tag);
   return set;
 }
 
@@ -175,7 +175,7 @@ static constexpr size_t LongestSearch = 16;  // pairs
 Ref<TYAMLMapping> TYAMLMapping::New(const TYAMLTag& tag) {
   const auto type = tag.Text.empty() ? vtMapping : ConvertByTag(vtMapping, {}, tag);
   const auto mapping = Ref<TYAMLMapping>::Adopt(new TYAMLMapping(type));
-  mapping->InitTag(tag);
+  mapping->SetTag(tag);
   return mapping;
 }
 

@@ -162,7 +162,9 @@ void TYAMLLexer::ReadYAMLToken() {
       if (FAt + 1 < FEnd && IsBlank(FAt[1])) return ReadSymbol(SequenceItem);
       // At the end of a line, a dash is a text unless the line has nothing else. So is one alone.
       const bool isFirst = StringView(FLineStart, FAt).find_first_not_of(u' ') == StringView::npos;
-      const bool isAlone = FOwnerIndent == NoOwner && Trim({FAt + 1, FEnd}).empty();
+      const bool isAlone =
+          FOwnerIndent == NoOwner &&
+          StringView(FAt + 1, FEnd).find_first_not_of(u" \t\r\n") == StringView::npos;
       if (isFirst && !isAlone) return ReadSymbol(SequenceItem);
       break;
     }

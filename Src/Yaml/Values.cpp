@@ -143,7 +143,7 @@ Ref<TYAMLValue> TYAMLValue::New(TYAMLValueType type, StringView text, const TYAM
   const auto value = Ref<TYAMLValue>::Adopt(new (text.size()) TYAMLValue(type));
   value->FLength = uint32_t(text.size());
   std::copy_n(text.data(), text.size(), reinterpret_cast<char16_t*>(value.Get() + 1));
-  value->InitTag(tag);
+  value->SetTag(tag);
   return value;
 }
 
@@ -165,10 +165,6 @@ int TYAMLValue::Release() const noexcept {
 TYAMLValue::TDetails& TYAMLValue::Details() {
   if (!FDetails) FDetails = std::make_unique<TDetails>();
   return *FDetails;
-}
-
-void TYAMLValue::InitTag(const TYAMLTag& tag) {
-  if (!tag.Text.empty()) Details().Tag = tag;
 }
 
 static const String NoText;

@@ -56,7 +56,6 @@ class TYAMLValue : public virtual IYAMLValue {
   explicit TYAMLValue(TYAMLValueType type) : FType(type) {}
   /// The kind that the tag gives to the text.
   static TYAMLValueType ConvertByTag(TYAMLValueType type, StringView text, const TYAMLTag& tag);
-  void InitTag(const TYAMLTag& tag);
 
   static void* operator new(size_t size, size_t textLength = 0) {
     return ::operator new(size + textLength * sizeof(char16_t));
@@ -88,6 +87,8 @@ class TYAMLCollection : public TYAMLValue, public virtual IYAMLCollection {
 
   bool GetHasComments() const override { return FComments && FComments->GetCount() > 0; }
   Ref<TStringList> GetComments() override;
+  /// None when there are none.
+  const Ref<TStringList>& FindComments() const { return FComments; }
   void SetComments(const Ref<TStringList>& comments) override;
   Ref<IYAMLSequence> Query(StringView path) override;
   bool QuerySingle(StringView path, Ref<IYAMLValue>& value) override;

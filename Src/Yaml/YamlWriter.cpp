@@ -43,9 +43,12 @@ void TYAMLWriterImpl::EndLine() {
   FIsAtStart = true;
 }
 
+// Some readers know more line breaks than others.
 static String OnOneLine(String text) {
-  std::replace_if(
-      text.begin(), text.end(), [](char16_t c) { return c < u' '; }, u' ');
+  const auto endsLine = [](char16_t c) {
+    return c < u' ' || StringView(u"\x7F\x85\x2028\x2029").find(c) != StringView::npos;
+  };
+  std::replace_if(text.begin(), text.end(), endsLine, u' ');
   return text;
 }
 
@@ -60,6 +63,15 @@ void TYAMLWriterImpl::EndLine(const TYAMLValue& value) {
 void TYAMLWriterImpl::WriteLine(StringView text) {
   FWriter.Write(text);
   EndLine();
+}
+
+static std::vector<StringView> SplitLines(StringView text) {
+  std::vector<StringView> lines;
+  for (size_t end; (end = text.find(u'\n')) != text.npos; text.remove_prefix(end + 1)) {
+    lines.push_back(text.substr(0, end));
+  }
+  lines.push_back(text);
+  return lines;
 }
 
 // Tags.
@@ -114,13 +126,11 @@ void TYAMLWriterImpl::WriteMember(const TYAMLValue& value, int inner, bool canFl
 }
 
 void TYAMLWriterImpl::WriteComments(const TYAMLCollection& collection, int indent) {
-  if (!collection.GetHasComments()) return;
-  auto comments = New<TStringList>();
-  for (const auto& comment : *const_cast<TYAMLCollection&>(collection).GetComments()) {
-    comments->SetText(comment.Text);
-    for (const auto& line : *comments) {
+  if (!collection.FindComments()) return;
+  for (const auto& comment : *collection.FindComments()) {
+    for (const StringView line : SplitLines(comment.Text)) {
       BeginLine(indent);
-      WriteLine(u"# " + OnOneLine(line.Text));
+      WriteLine(u"# " + OnOneLine(String(line)));
     }
   }
 }
@@ -373,15 +383,6 @@ void TYAMLWriterImpl::WriteQuoted(StringView text) {
 }
 
 // Texts of several lines, which only some can have as lines of the document.
-
-static std::vector<StringView> SplitLines(StringView text) {
-  std::vector<StringView> lines;
-  for (size_t end; (end = text.find(u'\n')) != text.npos; text.remove_prefix(end + 1)) {
-    lines.push_back(text.substr(0, end));
-  }
-  lines.push_back(text);
-  return lines;
-}
 
 bool TYAMLWriterImpl::ShouldUseBlockScalar(const TYAMLValue& value) const {
   const StringView text = value.GetText();
