@@ -252,7 +252,8 @@ Ref<TYAMLValue> TYAMLParser::ParseContent(bool isRoot, const TYAMLTag& tag) {
 }
 
 Ref<TYAMLValue> TYAMLParser::ParseScalar(const TYAMLTag& tag) {
-  const int line = FToken.EndLine;
+  // A text with lines of its own ends at the start of the next line.
+  const int line = IsAt(Literal) || IsAt(Folded) ? 0 : FToken.EndLine;
   Ref<TYAMLValue> value;
   if (IsAt(TYAMLTokenKind::Value)) {
     const TYAMLValueType type = DetectScalarType(FToken.Value, FJSONMode);
@@ -275,7 +276,8 @@ void TYAMLParser::CheckPlainString() const {
       RaiseError(u"Invalid number format in JSON: " + quoted +
                  u". JSON does not support hex, octal, or binary number literals.");
     }
-    if (IsWordWithMeaning(text) || SameText(text, u"truth")) {
+    const bool isNull = SameText(text, u"null");
+    if ((IsWordWithMeaning(text) && !isNull) || SameText(text, u"truth")) {
       RaiseError(u"Invalid literal value in JSON: " + quoted +
                  u". JSON only supports true, false, null, numbers, and quoted strings.");
     }

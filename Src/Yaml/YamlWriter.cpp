@@ -112,7 +112,7 @@ void TYAMLWriterImpl::WriteMember(const TYAMLValue& value, int inner, bool canFl
   if (!value.IsCollection()) {
     const bool isFirst = FIsAtStart;
     if (!isFirst) FWriter.Write(u' ');
-    if (ShouldUseBlockScalar(value)) return WriteBlockScalar(value.GetText(), inner);
+    if (ShouldUseBlockScalar(value)) return WriteBlockScalar(value, inner);
     WriteScalar(value, FOptions.GetEmitExplicitNull(), isFirst);
     return EndLine(value);
   }
@@ -402,8 +402,9 @@ bool TYAMLWriterImpl::ShouldUseBlockScalar(const TYAMLValue& value) const {
   return true;
 }
 
-void TYAMLWriterImpl::WriteBlockScalar(StringView text, int indent) {
+void TYAMLWriterImpl::WriteBlockScalar(const TYAMLValue& value, int indent) {
   using enum TYAMLBlockChompingIndicator;
+  const StringView text = value.GetText();
   const bool isFolded = FOptions.GetBlockScalarStyle() == TYAMLBlockScalarStyle::bssFolded;
   const auto asked = FOptions.GetBlockChompingIndicator();
   FWriter.Write(isFolded ? u'>' : u'|');
@@ -412,7 +413,7 @@ void TYAMLWriterImpl::WriteBlockScalar(StringView text, int indent) {
   } else if (asked == bciKeep || text.ends_with(u"\n\n")) {
     FWriter.Write(u'+');
   }
-  EndLine();
+  EndLine(value);
   const size_t end = text.find_last_not_of(u'\n') + 1;
   const size_t breaks = text.size() - end;
   bool isFirst = true;

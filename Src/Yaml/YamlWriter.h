@@ -46,7 +46,7 @@ class TYAMLWriterImpl {
   void WriteQuoted(StringView text);
   bool NeedsQuoting(StringView text, bool isPlain, bool isFirst) const;
   bool ShouldUseBlockScalar(const TYAMLValue& value) const;
-  void WriteBlockScalar(StringView text, int indent);
+  void WriteBlockScalar(const TYAMLValue& value, int indent);
   bool HasWrittenTag(const TYAMLValue& value) const {
     return FOptions.GetEmitTags() && value.GetHasDetails() && !value.GetTag().empty();
   }

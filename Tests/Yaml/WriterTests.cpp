@@ -48,6 +48,8 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
     std::replace(text.begin(), text.end(), u'|', u'\n');
     EXPECT_EQ(Rewritten(text), yaml);
   }
+  // A comment goes with what it stands before.
+  EXPECT_EQ(Rewritten(u"a: |\n  x\n# first\nb:\n  c: 1"), uR"(a: "x\n"|b:|  # first|  c: 1|)");
 }
 
 TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
