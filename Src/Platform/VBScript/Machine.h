@@ -89,6 +89,13 @@ class TMachine {
     bool IsOutermost;  // of the call from C++
   };
   class TNesting;
+  /// An object with the member that an instruction names.
+  struct TMemberUse {
+    Ref<IDispatch> Object;
+    Ref<TInstance> Instance;  // if a script has written its class
+    const TClass::TMember* Own = nullptr;
+    int Member = IDispatch::UnknownMember;
+  };
 
   // Frames
   TValue* GetFreeCells() const;
@@ -126,6 +133,7 @@ class TMachine {
   /// Finds out what a name means; it stays a name when nobody knows it.
   void Resolve(TValue& cell, int frame);
   TValue& MakeVariable(TValue& cell, int frame);
+  TValue& VariableOf(int operand);
   bool IsMain(const TFrame& frame) const;
   String NameOf(int operand) const;
 
@@ -143,13 +151,18 @@ class TMachine {
   void PutIndexed(const TInstruction& instruction);
   void PutBack(const TInstruction& instruction);
   void Dimension(const TInstruction& instruction);
+  void Erase(const TInstruction& instruction);
   void MakeObject(const TInstruction& instruction);
   std::span<TValue> Row(const TInstruction& instruction);
+  void ClearRow(const TInstruction& instruction);
   void Finish(const TInstruction& instruction, TValue&& result);
 
   // Objects and arrays
   TValue Index(const TValue& value, std::span<TValue> indexes, int operand);
-  void PutElement(TValue& array, std::span<TValue> row, bool isSet);
+  TValue Assigned(const TValue& value, bool isSet);
+  void PutInto(TValue& owner, std::span<TValue> row, bool isSet, int operand);
+  TMemberUse FindMember(const TInstruction& instruction);
+  [[noreturn]] void RefuseMember(const TInstruction& instruction) const;
   TValue InvokeHost(IDispatch& object, int member, TInvokeKind kind, std::span<TValue> arguments);
   TValue UseMember(const Ref<IDispatch>& object, int member, std::span<TValue> arguments);
   const TLink* FindLink(const TNameMap<TLink>& links, StringView name) const;

@@ -23,20 +23,7 @@ static Variant CallFor(const TOwner& owner, const TLink& link, TInstance* self,
 TInstance::TInstance(const std::shared_ptr<TOwner>& owner, const TLink& link)
     : FOwner(owner), FLink(link) {
   for (const TClass::TField& field : GetClass().Fields) {
-    TValue& value = Fields.emplace_back();
-    if (!field.IsArray) continue;
-    std::vector<int> sizes;
-    for (const int bound : field.Bounds) sizes.push_back(bound + 1);
-    const bool isFixed = !sizes.empty();
-    value = TValue(std::vector<TValue>());
-    if (isFixed) {
-      TArray* const array = TArray::Make(std::move(sizes));
-      value = TValue::Plain(TType::Array, 0);
-      value.Array = array;
-    } else {
-      value.Array->Sizes.clear();
-    }
-    value.Array->IsFixed = isFixed;
+    Fields.push_back(field.IsArray ? MakeArray(field.Bounds) : TValue());
   }
   const std::lock_guard lock(owner->Lock);
   Place = owner->Instances.size();

@@ -13,6 +13,7 @@ TValue::TValue(std::vector<TValue> elements) : Type(TType::Array), Array(new TAr
   Array->Sizes = {int(elements.size())};
   Array->Elements = std::move(elements);
 }
+TValue::TValue(std::unique_ptr<TArray> array) : Type(TType::Array), Array(array.release()) {}
 TValue::TValue(const Ref<IDispatch>& object) : Type(TType::Object), Object(object.Get()) {
   if (Object) Object->AddRef();
 }
@@ -64,17 +65,40 @@ void TValue::ReleaseOf(TType type, int64_t whole) noexcept {
   }
 }
 
-TArray* TArray::Make(std::vector<int> sizes) {
+size_t TArray::CountOf(const std::vector<int>& sizes) {
   size_t count = 1;
   for (const int size : sizes) {
     if (size < 0) Fail(SubscriptOutOfRange);
     count *= size_t(size);
     if (count > MostElements) Fail(OutOfMemory);
   }
-  auto array = std::make_unique<TArray>();
-  array->Elements.resize(count);
-  array->Sizes = std::move(sizes);
-  return array.release();
+  return count;
+}
+
+void TArray::Resize(const std::vector<int>& sizes) {
+  const bool isLastOnly = sizes.size() == Sizes.size() &&
+                          std::equal(sizes.begin(), std::prev(sizes.end()), Sizes.begin());
+  if (!isLastOnly) Fail(SubscriptOutOfRange);
+  const size_t count = CountOf(sizes), kept = std::min(count, Elements.size());
+  // They end last, since what ends with them may use the array.
+  const std::vector<TValue> rest(std::make_move_iterator(Elements.begin() + long(kept)),
+                                 std::make_move_iterator(Elements.end()));
+  Elements.resize(count);
+  Sizes = sizes;
+}
+
+TValue MakeArray(const std::vector<int>& bounds) {
+  if (bounds.empty()) return TValue(std::make_unique<TArray>());
+  std::vector<int> sizes;
+  for (const int bound : bounds) sizes.push_back(bound + 1);
+  auto array = std::make_unique<TArray>(sizes);
+  array->IsFixed = true;
+  return TValue(std::move(array));
+}
+
+TArray& OwnArray(TValue& value) {
+  if (value.Array->Count > 1) value = TValue(std::make_unique<TArray>(*value.Array));
+  return *value.Array;
 }
 
 TValue* TArray::Find(std::span<const int> indexes) {

@@ -45,6 +45,7 @@ class TValue {
   explicit TValue(String&& text);
   explicit TValue(const char16_t* text) : TValue(StringView(text)) {}
   explicit TValue(std::vector<TValue> elements);
+  explicit TValue(std::unique_ptr<TArray> array);
   explicit TValue(const Ref<IDispatch>& object);
   ~TValue() {
     if (IsCounted()) Release();
@@ -133,10 +134,17 @@ struct TText {
 
 /// Is copied when it is written while others hold it.
 struct TArray {
+  TArray() = default;
+  /// Of the elements of another, which stays.
+  TArray(const TArray& other) : Sizes(other.Sizes), Elements(other.Elements) {}
   /// Error when it would be too large.
-  static TArray* Make(std::vector<int> sizes);
+  explicit TArray(const std::vector<int>& sizes) : Sizes(sizes), Elements(CountOf(sizes)) {}
+  static size_t CountOf(const std::vector<int>& sizes);
+
   /// Nothing when an index is outside.
   TValue* Find(std::span<const int> indexes);
+  /// Keeps the elements. Only the last size may change.
+  void Resize(const std::vector<int>& sizes);
   bool HasOneDimension() const { return Sizes.size() == 1; }
 
   int Count = 1;
@@ -144,6 +152,11 @@ struct TArray {
   std::vector<int> Sizes;        // none: not dimensioned yet
   std::vector<TValue> Elements;  // the first index counts fastest
 };
+
+/// What Dim makes: it keeps its size, unless it has none yet.
+TValue MakeArray(const std::vector<int>& bounds);
+/// The array of a variable, which others do not hold from now on.
+TArray& OwnArray(TValue& value);
 
 constexpr size_t LongestText = 1 << 28, MostElements = 1 << 24;
 
