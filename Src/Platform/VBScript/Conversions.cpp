@@ -178,7 +178,7 @@ constexpr TFunction Functions[] = {
     {u"IsNumeric", 1, 1, [](TMachine&, TArgs a) { return TValue(IsNumeric(a[0])); }, true},
     {u"IsObject", 1, 1, [](TMachine&, TArgs a) { return TValue(a[0].Type == TType::Object); },
      true},
-    {u"LBound", 1, 2, [](TMachine&, TArgs a) { return Bound(a, false); }},
+    {u"LBound", 1, 2, [](TMachine&, TArgs a) { return Bound(a, false); }, true},
     {u"Log", 1, 1, Calculate<std::log>},
     {u"Oct", 1, 1, [](TMachine&, TArgs a) { return ShowBits(a, 3); }},
     {u"RGB", 3, 3,
@@ -196,7 +196,7 @@ constexpr TFunction Functions[] = {
     {u"Sqr", 1, 1, Calculate<std::sqrt>},
     {u"Tan", 1, 1, Calculate<std::tan>},
     {u"TypeName", 1, 1, TypeNameOf, true},
-    {u"UBound", 1, 2, [](TMachine&, TArgs a) { return Bound(a, true); }},
+    {u"UBound", 1, 2, [](TMachine&, TArgs a) { return Bound(a, true); }, true},
     {u"VarType", 1, 1, [](TMachine&, TArgs a) { return TValue::OfWhole(CodeOfType(a[0])); }, true},
 };
 

@@ -366,7 +366,7 @@ void TMachine::CallFunction(const TInstruction& instruction) {
     result = function.Run(*this, row);
   } catch (TFailure& failure) {
     // Authors know errors of functions by their names.
-    if (!failure.Line && failure.Source == RuntimeSource && !function.TakesObjects) {
+    if (!failure.Line && failure.Source == RuntimeSource) {
       failure.Description = TextOfScriptError(failure.Number) + u": '" + function.Name + u"'";
     }
     throw;

@@ -271,10 +271,10 @@ constexpr TFunction Functions[] = {
        return TValue(String(1, char16_t(code)));
      }},
     {u"Escape", 1, 1, Changed<EscapeText>},
-    {u"Filter", 2, 4, Filter},
+    {u"Filter", 2, 4, Filter, true},
     {u"InStr", 2, 4, InStr},
     {u"InStrRev", 2, 4, InStrRev},
-    {u"Join", 1, 2, Join},
+    {u"Join", 1, 2, Join, true},
     {u"LCase", 1, 1, Changed<LocaleLowerCase>},
     {u"LTrim", 1, 1, Changed<TrimLeft>},
     {u"Left", 2, 2, Left},

@@ -189,6 +189,7 @@ TEST_F(VBScript, HasItsFunctions) {
        u"0)",
        u"'15:30:00 2026-12-25 15:30:00 02:30:00'"},
       {u"Eval(\"1 + 1\") & RGB(1, 2, 3) & ScriptEngine", u"'2197121VBScript'"},
+      {u"UBound(Action)", u"Type mismatch: 'UBound' @1:1"},
       {u"Left(\"a\", -1)", u"Invalid procedure call or argument: 'Left' @1:1"},
       {u"Left(\"a\")", u"Wrong number of arguments or invalid property assignment: 'Left' @1:1"},
       {u"Len(String(300000000, \"x\"))", u"Out of string space: 'String' @1:1"},
