@@ -5,6 +5,7 @@
 
 #include "Core/Interfaces/Logging.h"
 #include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Messaging/Messaging.h"
 
 namespace Lumra {
@@ -38,8 +39,8 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   void LoadProjectInfo() override;
   std::vector<String> GetWatchList() const override { return FWatchList; }
   void SetWatchList(const std::vector<String>& watches) override { FWatchList = watches; }
-  void LoadWatchList() override { FWatchList = FProject->ProjectInfoGetWatchesList(); }
-  void SaveWatchList() override { FProject->ProjectInfoSetWatchesList(FWatchList); }
+  void LoadWatchList() override { FWatchList = FProject->GetProjectInfo()->GetWatchesList(); }
+  void SaveWatchList() override { FProject->GetProjectInfo()->SetWatchesList(FWatchList); }
 
   Ref<IKWApplicationInstance> GetParent() const override { return FParentAppInstance; }
   void SetParentApplication(const Ref<IKWApplicationInstance>& parent, bool hookNamespace) override;

@@ -3,9 +3,9 @@
 #include <benchmark/benchmark.h>
 
 #include "Core/Actions/Root.h"
+#include "Core/Formats/Reader.h"
+#include "Core/Formats/Writer.h"
 #include "Core/Interfaces/Targets.h"
-#include "Core/Project/Reader.h"
-#include "Core/Project/Writer.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Stepping/Stepping.h"
 #include "Core/Variables/Variables.h"

@@ -8,7 +8,7 @@
 #include "Core/Interfaces/OutputMonitors.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Validation.h"
-#include "Core/Serialization/LMXML.h"
+#include "Core/Serialization/Copy.h"
 
 namespace Lumra {
 

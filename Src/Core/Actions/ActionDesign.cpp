@@ -2,6 +2,7 @@
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Serialization/StoredProperties.h"
 
 namespace Lumra {
@@ -124,13 +125,14 @@ bool TKWAction::SaveDynamicProperties() {
     LogError(u"Unable to persist property : " + FDynamicProperties[0] + u" : ");
     return false;
   }
-  project->ProjectInfoActionPersistValue(FOriginalActionID, u"Description", GetDescription());
+  project->GetProjectInfo()->ActionPersistValue(FOriginalActionID, u"Description",
+                                                GetDescription());
   for (const String& name : FDynamicProperties) {
     const TPropertyInfo& property = *FindPublished(*this, name);
     // A secret stays one.
     const String value = property.EncryptedWith ? GetStoredText(*this, property, *GetRootObject())
                                                 : property.GetText(*this);
-    project->ProjectInfoActionPersistValue(FOriginalActionID, name, value);
+    project->GetProjectInfo()->ActionPersistValue(FOriginalActionID, name, value);
   }
   return true;
 }
@@ -139,7 +141,7 @@ void TKWAction::LoadDynamicProperties() {
   const auto project = GetProject();
   if (!project) return;
   for (const String& name : FDynamicProperties) {
-    const String value = project->ProjectInfoActionRetrieveValue(FOriginalActionID, name);
+    const String value = project->GetProjectInfo()->ActionRetrieveValue(FOriginalActionID, name);
     if (!value.empty()) {
       SetStoredText(*this, *FindPublished(*this, name), value, *GetRootObject());
     }
@@ -148,7 +150,7 @@ void TKWAction::LoadDynamicProperties() {
 
 void TKWAction::BeforeDeletion() {
   if (const auto project = GetProject()) {
-    project->ProjectInfoActionClearPersistValues(FOriginalActionID);
+    project->GetProjectInfo()->ActionClearPersistValues(FOriginalActionID);
   }
 }
 

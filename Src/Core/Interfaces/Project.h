@@ -4,14 +4,13 @@
 
 namespace Lumra {
 
-class IActionBreakPointList;
 class IFileSetService;
 class IKWAction;
 class IKWActionValidateErrorList;
 class IKWApplicationInstance;
 class IKWFileSetService;
 class IKWProjectGlobalScript;
-class IProjectDebuggingInfo;
+class IProjectInfo;
 class IProjectObjectList;
 class IProjectObjectService;
 class IPropertySetService;
@@ -87,53 +86,14 @@ class IKWProject : public virtual IInterface {
   virtual Ref<IKWFileSetService> GetFileSetAPI() = 0;
   virtual void ResetProjectObjects() = 0;
 
-  // Files beside that of the project: breakpoints, and what editors and runs remember.
-  virtual Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() = 0;
-  virtual String GetProjectInfoFilename() const = 0;
-  virtual void SaveProjectInfo() = 0;
-  /// An upgrade reads the files of earlier versions too.
-  virtual void LoadProjectInfo(bool attemptToUpgrade) = 0;
-  virtual std::vector<String> ProjectInfoGetWatchesList() const = 0;
-  virtual void ProjectInfoSetWatchesList(const std::vector<String>& watches) = 0;
-  virtual std::vector<String> ProjectInfoGetCollapsedNodeStates() const = 0;
-  virtual void ProjectInfoSetCollapsedNodeStates(const std::vector<String>& actionIDs) = 0;
-  virtual void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun,
-                                                 bool lastBuildState,
-                                                 const String& lastBuildID) = 0;
-  virtual void ProjectInfoSavePersistentVariables(const IVariableNameSpace& variables) = 0;
-  /// Keeps what is saved of variables that are not there.
-  virtual void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace& variables) = 0;
-  virtual void ProjectInfoLoadPersistentVariables(IVariableNameSpace& variables) = 0;
-  virtual void ProjectInfoActionPersistValue(const String& actionID, const String& name,
-                                             const String& value) = 0;
-  /// An empty text when there is none.
-  virtual String ProjectInfoActionRetrieveValue(StringView actionID, StringView name) const = 0;
-  virtual void ProjectInfoActionClearPersistValues(StringView actionID) = 0;
-  virtual void ProjectInfoPropertySetPersistValue(const String& propertySet, const String& name,
-                                                  const String& value) = 0;
-  virtual String ProjectInfoPropertySetRetrieveValue(StringView propertySet,
-                                                     StringView name) const = 0;
-  virtual void ProjectInfoPropertySetClearValues(StringView propertySet) = 0;
-  virtual bool ProjectInfoPropertySetSectionExists(StringView propertySet) const = 0;
-  virtual std::vector<String> ProjectInfoPropertySetGetNames(StringView propertySet) const = 0;
+  /// What is kept beside its file.
+  virtual Ref<IProjectInfo> GetProjectInfo() const = 0;
 };
 
 /// Stands in for a running project, but has named objects of its own.
 class IKWProjectProxy : public virtual IInterface {
  public:
   virtual Ref<IKWProject> RootProject() const = 0;
-};
-
-/// The breakpoints of a project in a file of their own.
-class IProjectDebuggingInfo : public virtual IInterface {
- public:
-  virtual void SetProjectFilename(const String& fileName) = 0;
-  virtual void Load() = 0;
-  virtual void Save() = 0;
-  virtual bool GetModified() const = 0;
-  virtual Ref<IActionBreakPointList> GetBreakpoints() const = 0;
-  /// Copies the list.
-  virtual void SetBreakpoints(const IActionBreakPointList& breakPoints) = 0;
 };
 
 }  // namespace Lumra

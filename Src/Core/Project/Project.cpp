@@ -72,6 +72,11 @@ void TKWProject::SetProjectID(const String& id) {
   if (!id.empty()) FProjectID = id;
 }
 
+void TKWProject::SetFileName(const String& fileName) {
+  FFileName = fileName;
+  FProjectInfo->SetProjectFilename(fileName);
+}
+
 String TKWProject::GetEditPassword() const {
   return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword);
 }

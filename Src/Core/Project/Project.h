@@ -7,6 +7,7 @@
 #include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
+#include "Core/Project/ProjectInfo.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/SerializableObject.h"
 #include "Core/Variables/Namespace.h"
@@ -30,8 +31,9 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   String GetProjectNotes() const override { return FProjectNotes; }
   void SetProjectNotes(const String& notes) override { FProjectNotes = notes; }
   String GetFileName() const override { return FFileName; }
-  void SetFileName(const String& fileName) override { FFileName = fileName; }
-  bool GetModified() const override { return FModified; }
+  void SetFileName(const String& fileName) override;
+  /// What is kept beside the file counts too.
+  bool GetModified() const override { return FModified || FProjectInfo->GetModified(); }
   void SetModified(bool isModified) override { FModified = isModified; }
   bool GetIsIncluded() const override { return FIsIncluded; }
   void SetIsIncluded(bool isIncluded) override { FIsIncluded = isIncluded; }
@@ -75,27 +77,7 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   Ref<IFileSetService> GetFileSetService() const override { return nullptr; }
   Ref<IKWFileSetService> GetFileSetAPI() override { return nullptr; }
 
-  // Nothing is kept beside the file of the project yet.
-  Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() override { return nullptr; }
-  String GetProjectInfoFilename() const override { return {}; }
-  void SaveProjectInfo() override {}
-  void LoadProjectInfo(bool) override {}
-  std::vector<String> ProjectInfoGetWatchesList() const override { return {}; }
-  void ProjectInfoSetWatchesList(const std::vector<String>&) override {}
-  std::vector<String> ProjectInfoGetCollapsedNodeStates() const override { return {}; }
-  void ProjectInfoSetCollapsedNodeStates(const std::vector<String>&) override {}
-  void ProjectInfoApplyProjectProperties(TDateTime, TDateTime, bool, const String&) override {}
-  void ProjectInfoSavePersistentVariables(const IVariableNameSpace&) override {}
-  void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace&) override {}
-  void ProjectInfoLoadPersistentVariables(IVariableNameSpace&) override {}
-  void ProjectInfoActionPersistValue(const String&, const String&, const String&) override {}
-  String ProjectInfoActionRetrieveValue(StringView, StringView) const override { return {}; }
-  void ProjectInfoActionClearPersistValues(StringView) override {}
-  void ProjectInfoPropertySetPersistValue(const String&, const String&, const String&) override {}
-  String ProjectInfoPropertySetRetrieveValue(StringView, StringView) const override { return {}; }
-  void ProjectInfoPropertySetClearValues(StringView) override {}
-  bool ProjectInfoPropertySetSectionExists(StringView) const override { return false; }
-  std::vector<String> ProjectInfoPropertySetGetNames(StringView) const override { return {}; }
+  Ref<IProjectInfo> GetProjectInfo() const override { return FProjectInfo; }
 
  protected:
   void Create() override;
@@ -121,6 +103,7 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   const Ref<TKWProjectObjectList> FProjObjList = New<TKWProjectObjectList>();
   const Ref<IProjectObjectService> FProjectObjectService =
       New<TKWProjectObjectServiceImpl>(FProjObjList);
+  const Ref<TKWProjectInfo> FProjectInfo = New<TKWProjectInfo>();
   mutable std::mutex FScriptsLock;
   TScripts FGlobalScripts;
 };

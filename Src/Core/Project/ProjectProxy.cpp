@@ -2,6 +2,7 @@
 
 #include "Core/Interfaces/Actions.h"
 #include "Core/Interfaces/FileSets.h"
+#include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
@@ -106,67 +107,7 @@ class TProjectProxy : public TSerializableObject,
   void AddRuntimeDefinedVariable(const Ref<IVariable>& variable) override {
     FProject->AddRuntimeDefinedVariable(variable);
   }
-  Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() override {
-    return FProject->ProjectDebuggingInfo();
-  }
-  String GetProjectInfoFilename() const override { return FProject->GetProjectInfoFilename(); }
-  void SaveProjectInfo() override { FProject->SaveProjectInfo(); }
-  void LoadProjectInfo(bool attemptToUpgrade) override {
-    FProject->LoadProjectInfo(attemptToUpgrade);
-  }
-  std::vector<String> ProjectInfoGetWatchesList() const override {
-    return FProject->ProjectInfoGetWatchesList();
-  }
-  void ProjectInfoSetWatchesList(const std::vector<String>& watches) override {
-    FProject->ProjectInfoSetWatchesList(watches);
-  }
-  std::vector<String> ProjectInfoGetCollapsedNodeStates() const override {
-    return FProject->ProjectInfoGetCollapsedNodeStates();
-  }
-  void ProjectInfoSetCollapsedNodeStates(const std::vector<String>& actionIDs) override {
-    FProject->ProjectInfoSetCollapsedNodeStates(actionIDs);
-  }
-  void ProjectInfoApplyProjectProperties(TDateTime lastBuildStart, TDateTime lastBuildRun,
-                                         bool lastBuildState, const String& lastBuildID) override {
-    FProject->ProjectInfoApplyProjectProperties(lastBuildStart, lastBuildRun, lastBuildState,
-                                                lastBuildID);
-  }
-  void ProjectInfoSavePersistentVariables(const IVariableNameSpace& variables) override {
-    FProject->ProjectInfoSavePersistentVariables(variables);
-  }
-  void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace& variables) override {
-    FProject->ProjectInfoUpdatePersistentVariables(variables);
-  }
-  void ProjectInfoLoadPersistentVariables(IVariableNameSpace& variables) override {
-    FProject->ProjectInfoLoadPersistentVariables(variables);
-  }
-  void ProjectInfoActionPersistValue(const String& actionID, const String& name,
-                                     const String& value) override {
-    FProject->ProjectInfoActionPersistValue(actionID, name, value);
-  }
-  String ProjectInfoActionRetrieveValue(StringView actionID, StringView name) const override {
-    return FProject->ProjectInfoActionRetrieveValue(actionID, name);
-  }
-  void ProjectInfoActionClearPersistValues(StringView actionID) override {
-    FProject->ProjectInfoActionClearPersistValues(actionID);
-  }
-  void ProjectInfoPropertySetPersistValue(const String& propertySet, const String& name,
-                                          const String& value) override {
-    FProject->ProjectInfoPropertySetPersistValue(propertySet, name, value);
-  }
-  String ProjectInfoPropertySetRetrieveValue(StringView propertySet,
-                                             StringView name) const override {
-    return FProject->ProjectInfoPropertySetRetrieveValue(propertySet, name);
-  }
-  void ProjectInfoPropertySetClearValues(StringView propertySet) override {
-    FProject->ProjectInfoPropertySetClearValues(propertySet);
-  }
-  bool ProjectInfoPropertySetSectionExists(StringView propertySet) const override {
-    return FProject->ProjectInfoPropertySetSectionExists(propertySet);
-  }
-  std::vector<String> ProjectInfoPropertySetGetNames(StringView propertySet) const override {
-    return FProject->ProjectInfoPropertySetGetNames(propertySet);
-  }
+  Ref<IProjectInfo> GetProjectInfo() const override { return FProject->GetProjectInfo(); }
 
  private:
   const Ref<IKWProject> FProject;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Base/ClassInfo.h"
 #include "Core/Interfaces/Serializable.h"
 
@@ -22,6 +24,7 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   void SetRootObject(const Ref<ISerializable>& root) override;
   String GetObjectID() const override { return FId; }
   void SetObjectID(const String& id) override { FId = id; }
+  /// A run may read the states of an action that another thread writes to a file.
   void SetObjectStates(TObjectStates states) override { FObjectStates = states; }
   TObjectStates GetObjectStates() const override { return FObjectStates; }
   void Loaded() override {}
@@ -38,7 +41,20 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
  private:
   String FId;
   TWeakReference<ISerializable> FRootObject;
-  TObjectStates FObjectStates;
+  std::atomic<TObjectStates> FObjectStates;
+};
+
+/// An object is being read or written while this lives.
+class [[nodiscard]] TObjectStateMark {
+ public:
+  TObjectStateMark(ISerializable& object, TObjectState state) : FObject(object) {
+    FObject.SetObjectStates({state});
+  }
+  TObjectStateMark(const TObjectStateMark&) = delete;
+  ~TObjectStateMark() { FObject.SetObjectStates({}); }
+
+ private:
+  ISerializable& FObject;
 };
 
 /// An object as readers make it, or none when the class is not one for files.

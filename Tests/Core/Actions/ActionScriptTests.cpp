@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Core/Actions/ActionScript.h"
-#include "Core/Serialization/LMXML.h"
+#include "Core/Serialization/Copy.h"
 #include "Core/Serialization/Registry.h"
 #include "Tests/Errors.h"
 

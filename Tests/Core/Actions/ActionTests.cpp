@@ -70,22 +70,7 @@ class Action : public testing::Test {
     return result;
   }
 
-  class TProject : public TFakeProjectOn<TSerializableObject> {
-   public:
-    void ProjectInfoActionPersistValue(const String& id, const String& name,
-                                       const String& value) override {
-      Kept[{id, name}] = value;
-    }
-    String ProjectInfoActionRetrieveValue(StringView id, StringView name) const override {
-      const auto found = Kept.find({String(id), String(name)});
-      return found == Kept.end() ? String() : found->second;
-    }
-    void ProjectInfoActionClearPersistValues(StringView id) override {
-      std::erase_if(Kept, [&](const auto& entry) { return entry.first.first == id; });
-    }
-
-    std::map<std::pair<String, String>, String> Kept;
-  };
+  using TProject = TFakeProjectOn<TSerializableObject>;
 
   const Ref<IVariableNameSpace> Variables = New<TVariableNamespace>();
   const Ref<TProject> Project = New<TProject>();
@@ -319,13 +304,17 @@ TEST_F(Action, KeepsValuesFromRunToRun) {
   Test->SetPauseInterval(7);
   Test->Secret = u"s3cret";
   EXPECT_TRUE(Test->SaveDynamicProperties());
-  EXPECT_EQ(Project->Kept.size(), 3u);
-  for (const auto& [key, value] : Project->Kept) EXPECT_EQ(value.find(u"s3cret"), String::npos);
+  const auto kept = [&](StringView name) {
+    return Project->Info->ActionRetrieveValue(Test->GetObjectID(), name);
+  };
+  EXPECT_NE(kept(u"Description"), u"");
+  EXPECT_EQ(kept(u"PauseInterval"), u"7");
+  EXPECT_EQ(kept(u"Secret").find(u"s3cret"), String::npos);
   copy->LoadDynamicProperties();
   EXPECT_EQ(copy->GetPauseInterval(), 7u);
   EXPECT_EQ(copy->Secret, u"s3cret");
   Root->Clear();
-  EXPECT_THAT(Project->Kept, IsEmpty());
+  EXPECT_EQ(kept(u"PauseInterval"), u"");
 }
 
 TEST_F(Action, FindsVariablesOfItsTargetFirst) {

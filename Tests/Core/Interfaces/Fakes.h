@@ -8,6 +8,7 @@
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Validation.h"
+#include "Core/Project/ProjectInfo.h"
 
 namespace Lumra {
 
@@ -191,6 +192,7 @@ template <class TBase> class TFakeProjectOn : public TBase, public virtual IKWPr
   Ref<IPropertySetService> PropertySets;
   Ref<IFileSetService> FileSets;
   Ref<IKWFileSetService> FileSetAPI;
+  Ref<IProjectInfo> Info = New<TKWProjectInfo>();
 
   String GetName() const override { return Name; }
   void SetName(const String& name) override { Name = name; }
@@ -240,26 +242,7 @@ template <class TBase> class TFakeProjectOn : public TBase, public virtual IKWPr
   Ref<IKWFileSetService> GetFileSetAPI() override { return FileSetAPI; }
   void ResetProjectObjects() override {}
 
-  Ref<IProjectDebuggingInfo> ProjectDebuggingInfo() override { return nullptr; }
-  String GetProjectInfoFilename() const override { return {}; }
-  void SaveProjectInfo() override {}
-  void LoadProjectInfo(bool) override {}
-  std::vector<String> ProjectInfoGetWatchesList() const override { return {}; }
-  void ProjectInfoSetWatchesList(const std::vector<String>&) override {}
-  std::vector<String> ProjectInfoGetCollapsedNodeStates() const override { return {}; }
-  void ProjectInfoSetCollapsedNodeStates(const std::vector<String>&) override {}
-  void ProjectInfoApplyProjectProperties(TDateTime, TDateTime, bool, const String&) override {}
-  void ProjectInfoSavePersistentVariables(const IVariableNameSpace&) override {}
-  void ProjectInfoUpdatePersistentVariables(const IVariableNameSpace&) override {}
-  void ProjectInfoLoadPersistentVariables(IVariableNameSpace&) override {}
-  void ProjectInfoActionPersistValue(const String&, const String&, const String&) override {}
-  String ProjectInfoActionRetrieveValue(StringView, StringView) const override { return {}; }
-  void ProjectInfoActionClearPersistValues(StringView) override {}
-  void ProjectInfoPropertySetPersistValue(const String&, const String&, const String&) override {}
-  String ProjectInfoPropertySetRetrieveValue(StringView, StringView) const override { return {}; }
-  void ProjectInfoPropertySetClearValues(StringView) override {}
-  bool ProjectInfoPropertySetSectionExists(StringView) const override { return false; }
-  std::vector<String> ProjectInfoPropertySetGetNames(StringView) const override { return {}; }
+  Ref<IProjectInfo> GetProjectInfo() const override { return Info; }
 };
 
 using TFakeProject = TFakeProjectOn<TWeakReferencedObject>;

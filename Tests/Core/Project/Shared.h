@@ -1,11 +1,11 @@
 #pragma once
 
 #include "Core/Actions/Root.h"
+#include "Core/Formats/Reader.h"
+#include "Core/Formats/Writer.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/Project/Project.h"
-#include "Core/Project/Reader.h"
-#include "Core/Project/Writer.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Stepping/Stepping.h"
 #include "Core/Variables/Variables.h"

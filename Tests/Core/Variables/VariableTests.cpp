@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "Base/Environment.h"
-#include "Core/TextFormat/Reader.h"
-#include "Core/TextFormat/Writer.h"
+#include "Core/Formats/Text/Reader.h"
+#include "Core/Formats/Text/Writer.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Exceptions.h"
 #include "Core/Variables/VariableProxy.h"

@@ -6,6 +6,7 @@
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/Application.h"
 #include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Project/ProjectIDs.h"
 #include "Core/Utils/Path.h"
@@ -92,7 +93,8 @@ void TIncludeProjectAction::RenameVariableReference(const TNameMap<String>& newN
       if (SameText(parameter->GetName(), oldName)) parameter->SetName(newName);
       const String value =
           FastReplace(parameter->GetValue(), u"%" + oldName + u"%", u"%" + newName + u"%", false);
-      parameter->SetValue(FastReplace(value, u"$(" + oldName + u")", u"$(" + newName + u")", false));
+      parameter->SetValue(
+          FastReplace(value, u"$(" + oldName + u")", u"$(" + newName + u")", false));
     }
   }
 }
@@ -325,7 +327,8 @@ void TIncludeProjectAction::TInclusion::ReturnCounters() {
 /// What the project remembers of its variables, and what it has defined for this one.
 bool TIncludeProjectAction::TInclusion::KeepVariables() {
   try {
-    FProject->ProjectInfoUpdatePersistentVariables(*FVariables);
+    FProject->GetProjectInfo()->UpdatePersistentVariables(FProject->GetCryptoAlgorithm(),
+                                                          *FVariables);
     EndSharing();
     if (IsShared()) {
       const auto host = FAction.GetActionContext()->GetProject();

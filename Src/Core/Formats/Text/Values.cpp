@@ -1,4 +1,4 @@
-#include "Core/TextFormat/Values.h"
+#include "Core/Formats/Text/Values.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "Core/Formats/Text/Lexer.h"
 #include "Core/Parsing/BaseParser.h"
 #include "Core/Serialization/SerializableObject.h"
-#include "Core/TextFormat/Lexer.h"
 
 namespace Lumra {
 

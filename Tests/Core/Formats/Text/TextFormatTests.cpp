@@ -3,9 +3,9 @@
 #include <random>
 
 #include "Base/Format.h"
+#include "Core/Formats/Text/Reader.h"
+#include "Core/Formats/Text/Writer.h"
 #include "Core/Serialization/Registry.h"
-#include "Core/TextFormat/Reader.h"
-#include "Core/TextFormat/Writer.h"
 #include "Core/Utils/Crypto.h"
 #include "Tests/Core/Serialization/Objects.h"
 #include "Tests/Errors.h"

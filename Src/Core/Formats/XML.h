@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/Serialization/XMLObjectWriter.h"
+#include "Core/Formats/XMLObjectWriter.h"
 
 namespace Lumra {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/Serialization/XMLObjectWriter.h"
+#include "Core/Formats/XMLObjectWriter.h"
 
 namespace Lumra {
 
@@ -43,10 +43,5 @@ class TLMXMLReader {
   const TXMLDocument FDocument;
   TXMLNode FNext;
 };
-
-/// A new object of the same class with the same properties, children and ids, as part of the root's
-/// tree. It is as if written and read again, but nothing is lost on the way, and it takes less
-/// time.
-Ref<ISerializable> CopyLMXMLObject(ISerializable& source, const Ref<ISerializable>& root);
 
 }  // namespace Lumra

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Core/TextFormat/Lexer.h"
+#include "Core/Formats/Text/Lexer.h"
 
 namespace Lumra {
 namespace {

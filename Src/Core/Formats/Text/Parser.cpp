@@ -1,9 +1,9 @@
-#include "Core/TextFormat/Parser.h"
+#include "Core/Formats/Text/Parser.h"
 
 #include "Base/Format.h"
+#include "Core/Formats/Text/Values.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Serialization/StoredProperties.h"
-#include "Core/TextFormat/Values.h"
 #include "Core/Utils/Diagnostics.h"
 #include "Core/Utils/Strings.h"
 
@@ -60,18 +60,8 @@ bool TDSLParser::MatchObject(TSerializableObject& object) {
   const TNesting nesting(*this);
   SkipBlanks();
   if (!AdvanceToNextIf(tkBegin)) return Fail(ExpectedBegin);
-  const auto finish = [&] {
-    object.Loaded();
-    object.SetObjectStates({});
-  };
-  bool isComplete;
-  try {
-    isComplete = MatchMembers(object);
-  } catch (...) {
-    finish();
-    throw;
-  }
-  finish();
+  const bool isComplete = MatchMembers(object);
+  object.Loaded();
   return isComplete;
 }
 
@@ -226,9 +216,11 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
   }
   const auto child = NewSerializable(*info, &parent, {});
   if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
-  child->SetObjectStates({TObjectState::osReading});
   child->SetRootObject(FProject);
-  if (!MatchObject(*child)) return false;
+  {
+    const TObjectStateMark reading(*child, TObjectState::osReading);
+    if (!MatchObject(*child)) return false;
+  }
   parent.AddChildObject(child);
   return true;
 }

@@ -1,4 +1,4 @@
-#include "Core/Serialization/LMXML.h"
+#include "Core/Formats/LMXML.h"
 
 #include "Base/Guid.h"
 #include "Core/Serialization/Registry.h"
@@ -97,16 +97,10 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
 static void ReadInto(TSerializableObject& object, TXMLNode element,
                      const Ref<ISerializable>& root) {
   object.SetRootObject(root);
-  object.SetObjectStates({TObjectState::osReading});
-  try {
-    ReadContent(object, element, root ? root : Ref<ISerializable>(&object));
-    if (element.HasAttribute(u"XMLID")) object.SetObjectID(String(element.GetAttribute(u"XMLID")));
-    object.Loaded();
-  } catch (...) {
-    object.SetObjectStates({});
-    throw;
-  }
-  object.SetObjectStates({});
+  const TObjectStateMark reading(object, TObjectState::osReading);
+  ReadContent(object, element, root ? root : Ref<ISerializable>(&object));
+  if (element.HasAttribute(u"XMLID")) object.SetObjectID(String(element.GetAttribute(u"XMLID")));
+  object.Loaded();
 }
 
 static Ref<ISerializable> NewObject(TXMLNode element, const Ref<ISerializable>& parent,

@@ -1,7 +1,7 @@
-#include "Core/Project/Writer.h"
+#include "Core/Formats/Writer.h"
 
 #include "Base/Paths.h"
-#include "Core/TextFormat/Writer.h"
+#include "Core/Formats/Text/Writer.h"
 
 namespace Lumra {
 

@@ -1,7 +1,7 @@
-#include "Core/Project/Reader.h"
+#include "Core/Formats/Reader.h"
 
 #include "Base/Paths.h"
-#include "Core/TextFormat/Reader.h"
+#include "Core/Formats/Text/Reader.h"
 
 namespace Lumra {
 

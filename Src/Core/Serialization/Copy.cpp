@@ -1,5 +1,6 @@
+#include "Core/Serialization/Copy.h"
+
 #include "Base/StringList.h"
-#include "Core/Serialization/LMXML.h"
 #include "Core/Serialization/SerializableObject.h"
 #include "Core/Serialization/StoredProperties.h"
 
@@ -46,26 +47,16 @@ Ref<TSerializableObject> CopyObject(ISerializable& object, const Ref<ISerializab
   const TClassInfo& info = source->GetClassInfo();
   const auto copy = NewSerializable(info, parent, info.Name);
   if (!copy) throw Exception(info.Name + u" cannot be copied");
-  const auto finish = [&] {
-    source->SetObjectStates({});
-    copy->SetObjectStates({});
-  };
   copy->SetRootObject(root);
-  copy->SetObjectStates({TObjectState::osReading});
-  source->SetObjectStates({TObjectState::osWriting});
-  try {
-    CopyProperties(*source, *copy);
-    const Ref<ISerializable> top = root ? root : Ref<ISerializable>(copy);
-    source->GetChildren([&](const Ref<ISerializable>& child) {
-      copy->AddChildObject(CopyObject(*child, copy, top));
-    });
-    copy->SetObjectID(source->GetObjectID());
-    copy->Loaded();
-  } catch (...) {
-    finish();
-    throw;
-  }
-  finish();
+  const TObjectStateMark writing(*source, TObjectState::osWriting);
+  const TObjectStateMark reading(*copy, TObjectState::osReading);
+  CopyProperties(*source, *copy);
+  const Ref<ISerializable> top = root ? root : Ref<ISerializable>(copy);
+  source->GetChildren([&](const Ref<ISerializable>& child) {
+    copy->AddChildObject(CopyObject(*child, copy, top));
+  });
+  copy->SetObjectID(source->GetObjectID());
+  copy->Loaded();
   return copy;
 }
 

@@ -1,9 +1,9 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include "Benchmarks/Core/Serialization/Steps.h"
-#include "Core/TextFormat/Reader.h"
-#include "Core/TextFormat/Writer.h"
+#include "Benchmarks/Core/Formats/Steps.h"
+#include "Core/Formats/Text/Reader.h"
+#include "Core/Formats/Text/Writer.h"
 
 namespace Lumra {
 namespace {

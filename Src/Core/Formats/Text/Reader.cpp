@@ -1,8 +1,8 @@
-#include "Core/TextFormat/Reader.h"
+#include "Core/Formats/Text/Reader.h"
 
 #include "Base/Encoding.h"
 #include "Base/Format.h"
-#include "Core/TextFormat/Parser.h"
+#include "Core/Formats/Text/Parser.h"
 
 namespace Lumra {
 

@@ -1,4 +1,4 @@
-#include "Core/TextFormat/Lexer.h"
+#include "Core/Formats/Text/Lexer.h"
 
 namespace Lumra {
 

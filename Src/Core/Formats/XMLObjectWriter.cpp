@@ -1,0 +1,27 @@
+#include "Core/Formats/XMLObjectWriter.h"
+
+#include "Base/AtExit.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/Serialization/SerializableObject.h"
+
+namespace Lumra {
+
+TXMLObjectWriter::TXMLObjectWriter(StringView rootName)
+    : FDocument(u"version=\"1.0\" encoding=\"" + FileEncoding() + u"\""),
+      FCurrentElement(FDocument.AppendElement(rootName)) {}
+
+void TXMLObjectWriter::WriteObject(ISerializable& object) {
+  const TXMLNode parent = FCurrentElement;
+  if (!FProject) FProject = &object;
+  const TAtExit leave([&] { FCurrentElement = parent; });
+  const TObjectStateMark writing(object, TObjectState::osWriting);
+  const auto implementation = object.GetImplementation();
+  FCurrentElement = AppendObject(*implementation);
+  WriteProperties(*implementation);
+  if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
+    custom->WriteProperties(*this);
+  }
+  object.GetChildren([&](const Ref<ISerializable>& child) { WriteObject(*child); });
+}
+
+}  // namespace Lumra
