@@ -123,6 +123,64 @@ void TFileStream::Flush() {
   if (fsync(FDescriptor) != 0) RaiseStreamError(u"Stream write error: ");
 }
 
+/// For files whose folder takes no new ones, and those that are mounted each by itself. The room is
+/// there before the first byte is replaced.
+static void WriteInPlace(StringView fileName, std::string_view bytes) {
+  TFileStream file(fileName, TFileMode::ReadWrite);
+  const int64_t former = file.GetSize();
+  const int error = bytes.empty() ? 0 : posix_fallocate(file.GetHandle(), 0, bytes.size());
+  if (error && error != EOPNOTSUPP && error != EINVAL) {
+    file.SetSize(former);
+    throw EStreamError(u"Stream write error: " + SystemErrorText(error));
+  }
+  file.Write(bytes);
+  file.SetSize(bytes.size());
+  file.Flush();
+}
+
+/// A file without a name, of which nothing is left when the process is killed. Where there are none
+/// it has the name from the start.
+static int OpenBeside(const std::string& name, int permissions) {
+  const std::string folder = name.substr(0, name.rfind('/') + 1);
+  const int handle =
+      open(folder.empty() ? "." : folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, permissions);
+  const bool isUnknown = handle < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL);
+  return isUnknown ? open(name.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, permissions)
+                   : handle;
+}
+
+/// Gives the error of the system when the folder refuses a new file or the change of names.
+static int WriteAndRename(const std::string& target, std::string_view bytes,
+                          const struct stat* old) {
+  // Processes of several machines, or containers, may share the folder.
+  const std::string beside = target + "." + std::to_string(std::random_device()()) + ".new";
+  // Meanwhile nobody may read it who could not read the old one.
+  const int handle = OpenBeside(beside, old ? 0600 : 0666);
+  if (handle < 0) return errno;
+  TFileStream file(handle);
+  try {
+    file.Write(bytes);
+    file.Flush();
+  } catch (const EStreamError&) {
+    unlink(beside.c_str());
+    throw;
+  }
+  if (old) {
+    // Only an administrator can leave the file to another owner.
+    [[maybe_unused]] const int isRefused = fchown(handle, old->st_uid, old->st_gid);
+    fchmod(handle, old->st_mode & 0777);
+  }
+  const std::string unnamed = "/proc/self/fd/" + std::to_string(handle);
+  if (linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, beside.c_str(), AT_SYMLINK_FOLLOW) != 0 &&
+      errno != EEXIST) {
+    return errno;
+  }
+  if (rename(beside.c_str(), target.c_str()) == 0) return 0;
+  const int error = errno;
+  unlink(beside.c_str());
+  return error;
+}
+
 void ReplaceFile(StringView fileName, std::string_view bytes) {
   std::string target = RealPath(fileName);
   struct stat old;
@@ -140,28 +198,14 @@ void ReplaceFile(StringView fileName, std::string_view bytes) {
   if (!isNew && faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS) != 0)
     RaiseNotCreated(fileName, errno);
 
-  // Processes of several machines, or containers, may share the folder.
-  const std::string beside = target + "." + std::to_string(std::random_device()()) + ".new";
   try {
-    // Meanwhile nobody may read it who could not read the old one.
-    TFileStream file(FromUtf8(beside), TFileMode::CreateNew, isNew ? 0666 : 0600);
-    file.Write(bytes);
-    file.Flush();
-  } catch (const EOSError& error) {
-    RaiseNotCreated(fileName, error.GetErrorCode());
+    const int error = WriteAndRename(target, bytes, isNew ? nullptr : &old);
+    if (!error) return;
+    const bool isRefused = error == EACCES || error == EPERM || error == EBUSY || error == EXDEV;
+    if (isNew || !isRefused) RaiseNotCreated(fileName, error);
+    WriteInPlace(fileName, bytes);
   } catch (const EStreamError& error) {
-    unlink(beside.c_str());
     throw EStreamError(u"Cannot write file \"" + String(fileName) + u"\". " + error.GetMessage());
-  }
-  if (!isNew) {
-    // Only an administrator can leave the file to another owner.
-    [[maybe_unused]] const int isRefused = chown(beside.c_str(), old.st_uid, old.st_gid);
-    chmod(beside.c_str(), old.st_mode & 0777);
-  }
-  if (rename(beside.c_str(), target.c_str()) != 0) {
-    const int error = errno;
-    unlink(beside.c_str());
-    RaiseNotCreated(fileName, error);
   }
 }
 

@@ -91,6 +91,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
  private:
   TProjectFileVersion ReadProject(const String& fileName);
   void ReadProjectInfo(bool attemptToUpgrade);
+  void SaveProjectDebuggingInfo();
   bool RemoveUndefinedActions(IKWAction& action);
   void SetupVariableNameSpaces(const Ref<IVariableNameSpace>& parent);
   void SetApplicationVariable(StringView name, const String& value);

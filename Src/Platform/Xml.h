@@ -53,6 +53,8 @@ struct TXMLAttribute {
 class TXMLNode {
  public:
   TXMLNode() = default;
+  /// Whether XML allows it for an element or attribute.
+  static bool IsName(StringView name);
   explicit operator bool() const { return FData != &Nothing; }
   bool operator==(const TXMLNode&) const = default;
 
@@ -115,7 +117,6 @@ class TXMLNode {
   static TData Nothing;
 
   TXMLNode(TData* data) : FData(data) {}
-  static bool IsName(StringView name);
   static void CheckName(StringView name);
   TXMLAttribute* FindAttribute(StringView name) const;
   void AddAttribute(StringView name, StringView value) const;

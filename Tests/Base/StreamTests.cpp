@@ -102,19 +102,26 @@ TEST_F(Stream, FileThatCannotBeReplacedStaysAsItWas) {
   uid_t self, effective, saved;
   getresuid(&self, &effective, &saved);
   (void)!setresuid(Nobody, Nobody, saved);
-  for (const auto& [path, rights] : {std::pair(folder + "/file", 0400), {folder, 0500}}) {
-    chmod(path.c_str(), rights);
+  const auto replace = [&](StringView name) {
     try {
-      ReplaceFile(Path(u"file"), "new");
-      ADD_FAILURE();
+      ReplaceFile(Path(name), "new");
+      return String();
     } catch (const EOSError& error) {
-      EXPECT_EQ(error.GetMessage(),
-                u"Cannot create file \"" + Path(u"file") + u"\". Permission denied");
+      return error.GetMessage();
     }
-    chmod(path.c_str(), 0700);
-  }
-  (void)!setresuid(self, effective, saved);
+  };
+  chmod((folder + "/file").c_str(), 0400);
+  EXPECT_EQ(replace(u"file"), u"Cannot create file \"" + Path(u"file") + u"\". Permission denied");
   EXPECT_EQ(Read(u"file"), "old");
+  // A folder that takes no new files may hold one that the user may change.
+  chmod((folder + "/file").c_str(), 0600);
+  chmod(folder.c_str(), 0500);
+  EXPECT_EQ(replace(u"other"),
+            u"Cannot create file \"" + Path(u"other") + u"\". Permission denied");
+  EXPECT_EQ(replace(u"file"), u"");
+  chmod(folder.c_str(), 0700);
+  (void)!setresuid(self, effective, saved);
+  EXPECT_EQ(Read(u"file"), "new");
 }
 
 }  // namespace

@@ -6,7 +6,9 @@
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/BreakPoints.h"
 #include "Core/Interfaces/Project.h"
+#include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Interfaces/ProjectObjects.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Messaging/Messaging.h"
@@ -195,6 +197,51 @@ TEST_F(Application, SavesAProjectAndGoesOnWithTheNewFile) {
   EXPECT_EQ(Expand(*application, u"%KWPROJECT%|%KWPROJECTEXT%|%KWPROJECTFILE%"),
             PathOf(u"New.kwp7") + u"|.kwp7|Old");
   EXPECT_EQ(Load(PathOf(u"Copy.kwp8"))->GetProject()->GetName(), u"");
+}
+
+TEST_F(Application, RemembersWhatStandsBesideTheProject) {
+  const auto first = [](IKWApplicationInstance& application) {
+    const auto targets = application.GetProject()->GetActionLists();
+    return targets->GetStartActionList()->GetRootAction()->GetChildAction(0);
+  };
+  const String fileName = Write(u"Old.kwp8",
+                                uR"(project
+begin
+  target
+  begin
+    name = Default
+    rootaction
+    begin
+      action.comment
+      begin
+        id = {A}
+      end
+    end
+  end
+  variable
+  begin
+    defaultvalue = 7
+    ispersistent = true
+    name = BuildNumber
+  end
+end)");
+  const auto application = Load(fileName);
+  application->ResetVariables();
+  application->GetVariableNameSpace()->SetVariableValue(u"BuildNumber", 8);
+  first(*application)->SetNodeCollapsed(true);
+  first(*application)->CreateBreakPoint();
+  first(*application)->GetBreakPoint()->SetPassCount(3);
+  EXPECT_TRUE(application->SaveProject(fileName, false));
+  EXPECT_FALSE(application->GetProject()->GetProjectInfo()->GetModified());
+
+  const auto again = Load(fileName);
+  again->ResetVariables();
+  EXPECT_EQ(Expand(*again, u"%BuildNumber%"), u"8");
+  EXPECT_TRUE(first(*again)->GetNodeCollapsed());
+  EXPECT_EQ(first(*again)->GetBreakPoint()->GetPassCount(), 3);
+  // Lost breakpoints keep no project from loading.
+  Write(u"Old.kwpbrk", u"<project>");
+  EXPECT_FALSE(first(*Load(fileName))->GetBreakPoint());
 }
 
 TEST_F(Application, StartsANewProject) {

@@ -1,7 +1,7 @@
-#include "Core/Formats/XML.h"
+#include "Core/Formats/XML/XML.h"
 
 #include "Benchmarks/Core/Formats/Steps.h"
-#include "Core/Formats/LMXML.h"
+#include "Core/Formats/XML/LMXML.h"
 #include "Core/Serialization/Copy.h"
 
 namespace Lumra {

@@ -1,6 +1,7 @@
 #include "Core/Actions/Root.h"
 
 #include "Core/Actions/ActionScript.h"
+#include "Core/Actions/BreakPoint.h"
 #include "Core/Actions/OutputMonitor.h"
 #include "Core/Actions/ValidateErrorList.h"
 #include "Core/IoC/IoC.h"
@@ -35,6 +36,7 @@ Ref<IVariableNameSpace> TRootAction::GetVariableNameSpace() const {
 
 void Actions::RegisterTypes() {
   TCoreIoCRegister::RegisterType<IKWActionValidateErrorList, TKWActionValidateErrorList>();
+  TCoreIoCRegister::RegisterType<IActionBreakPointList, TActionBreakPointList>();
   TSerializationRegistry::RegisterClasses<TKWAction, TRootAction, TBuildScript,
                                           TKWActionOutputMonitor>();
   SecretKeys().try_emplace(u"ImpersonateToken", u"hw4<>+8mz5r!");

@@ -1,7 +1,12 @@
 #include "Core/Formats/Reader.h"
 
+#include "Base/Encoding.h"
 #include "Base/Paths.h"
+#include "Core/Formats/Legacy.h"
 #include "Core/Formats/Text/Reader.h"
+#include "Core/Formats/XML/XML.h"
+#include "Core/Formats/ZippedProject.h"
+#include "Core/Utils/XML.h"
 
 namespace Lumra {
 
@@ -21,38 +26,58 @@ TProjectFileFormat GetProjectVersion(StringView extension) {
 
 namespace {
 
-using TLoadProc = Ref<ISerializable> (*)(TStream&);
+/// Old projects keep their names when they are saved, but get the text format of today.
+bool IsProjectText(std::string_view bytes) {
+  const String start = DecodeText(bytes.substr(0, 32)).Text;
+  return SameText(StringView(start).substr(0, start.find_first_of(u" \t\r\n")), u"project");
+}
 
 class TProjectReader : public TWeakReferencedObject, public virtual IProjectReader {
  public:
-  TProjectReader(TProjectFileVersion version, TLoadProc load) : FVersion(version), FLoad(load) {}
+  explicit TProjectReader(const TProjectFileFormat& format) : FFormat(format) {}
 
-  TProjectFileVersion GetProjectVersion() const override { return FVersion; }
+  TProjectFileVersion GetProjectVersion() const override { return FFormat.Version; }
+
   Ref<IKWProject> LoadFromFile(StringView fileName) override {
-    TFileStream stream(fileName, TFileMode::Read);
+    TFileStream file(fileName, TFileMode::Read);
+    std::string bytes = file.ReadToEnd();
+    if (FFormat.Type == lmxml && IsProjectText(bytes)) {
+      FFormat = {kw8, dsl, false};
+    } else if (FFormat.IsZipped) {
+      bytes = UnzipProject(bytes, FFormat.Version);
+    }
+    TMemoryStream stream(std::move(bytes));
     return LoadFromStream(stream);
   }
+
   Ref<IKWProject> LoadFromStream(TStream& stream) override {
-    return Supports<IKWProject>(FLoad(stream));
+    const auto project = Load(stream);
+    if (!project) throw Exception(u"Invalid project file");
+    return project;
   }
 
  private:
-  const TProjectFileVersion FVersion;
-  const TLoadProc FLoad;
+  Ref<IKWProject> Load(TStream& stream) const {
+    switch (FFormat.Type) {
+      case dsl:
+        return Supports<IKWProject>(TDSLProjectReader::LoadFromStream(stream));
+      case xml:
+        return Supports<IKWProject>(TXMLReader::Deserialize(XMLLoadFromStream(stream)));
+      case lmxml:
+        return LoadLegacyProject(stream, FFormat.Version);
+    }
+    return nullptr;
+  }
+
+  TProjectFileFormat FFormat;
 };
 
 }  // namespace
 
 Ref<IProjectReader> TProjectReaderFactory::CreateReader(StringView fileName) {
-  // Files of other types cannot be read yet, nor zipped ones.
-  static const std::map<TProjectFileType, TLoadProc> loadProcs = {
-      {dsl, &TDSLProjectReader::LoadFromStream}};
-  const auto [version, type, isZipped] = GetProjectVersion(LowerCase(ExtractFileExt(fileName)));
-  const auto load = loadProcs.find(type);
-  if (version == pfInvalid || isZipped || load == loadProcs.end()) {
-    throw Exception(u"Invalid project file format");
-  }
-  return New<TProjectReader>(version, load->second);
+  const TProjectFileFormat format = GetProjectVersion(LowerCase(ExtractFileExt(fileName)));
+  if (format.Version == pfInvalid) throw Exception(u"Invalid project file format");
+  return New<TProjectReader>(format);
 }
 
 }  // namespace Lumra

@@ -30,7 +30,7 @@ class IProjectInfo : public virtual IInterface {
   virtual void Load(bool attemptToUpgrade) = 0;
   virtual void Save() = 0;
   virtual bool GetModified() const = 0;
-  virtual Ref<IProjectDebuggingInfo> GetDebuggingInfo() const = 0;
+  virtual Ref<IProjectDebuggingInfo> GetDebuggingInfo() = 0;
 
   virtual std::vector<String> GetWatchesList() const = 0;
   virtual void SetWatchesList(const std::vector<String>& watches) = 0;

@@ -1,6 +1,10 @@
 #include "Core/Project/ProjectInfo.h"
 
 #include "Base/Paths.h"
+#include "Core/Project/DebuggingInfo.h"
+#include "Core/Serialization/StoredProperties.h"
+#include "Core/Utils/Crypto.h"
+#include "Core/Variables/Variable.h"
 
 namespace Lumra {
 
@@ -22,19 +26,34 @@ String TPersistedValues::Get(StringView owner, StringView name) const {
   return found == values->second.end() ? String() : found->second;
 }
 
+void TPersistedValues::Clear(StringView owner) {
+  const auto found = FOwners.find(owner);
+  if (found != FOwners.end()) FOwners.erase(found);
+}
+
 void TKWProjectInfo::SetProjectFilename(const String& fileName) {
   const std::lock_guard lock(FLock);
-  FProjectInfoFilename = fileName.empty() ? String() : ChangeFileExt(fileName, u".kwpInf");
+  FProjectFilename = fileName;
+  if (FDebuggingInfo) FDebuggingInfo->SetProjectFilename(fileName);
 }
 
 String TKWProjectInfo::GetProjectInfoFilename() const {
   const std::lock_guard lock(FLock);
-  return FProjectInfoFilename;
+  return FProjectFilename.empty() ? String() : ChangeFileExt(FProjectFilename, u".kwpInf");
 }
 
 bool TKWProjectInfo::GetModified() const {
   const std::lock_guard lock(FLock);
-  return FModified;
+  return FModified || (FDebuggingInfo && FDebuggingInfo->GetModified());
+}
+
+Ref<IProjectDebuggingInfo> TKWProjectInfo::GetDebuggingInfo() {
+  const std::lock_guard lock(FLock);
+  if (!FDebuggingInfo) {
+    FDebuggingInfo = New<TProjectDebuggingInfo>();
+    FDebuggingInfo->SetProjectFilename(FProjectFilename);
+  }
+  return FDebuggingInfo;
 }
 
 std::vector<String> TKWProjectInfo::GetWatchesList() const {
@@ -57,6 +76,77 @@ void TKWProjectInfo::SetCollapsedNodeStates(const std::vector<String>& actionIDs
   const std::lock_guard lock(FLock);
   FCollapsedNodes = actionIDs;
   FModified = true;
+}
+
+void TKWProjectInfo::ApplyProjectProperties(const String& author, const String& notes,
+                                            TDateTime lastBuildStart, TDateTime lastBuildRun,
+                                            bool lastBuildState) {
+  const std::lock_guard lock(FLock);
+  FProjectAuthor = author;
+  FProjectNotes = notes;
+  FLastBuildStart = lastBuildStart;
+  FLastBuildRun = lastBuildRun;
+  FLastBuildState = lastBuildState;
+  FModified = true;
+}
+
+/// Without the format that the variable has for texts, which would be applied again each time.
+static String GetPersistentText(IVariable& variable) {
+  const Variant value = variable.GetAsVariant();
+  return value.GetType() == varDate && variable.GetVariableType() == TVariableType::btDateTime
+             ? NumberToText(value.AsDouble())
+             : value.AsText();
+}
+
+void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
+                                             const IVariableNameSpace& variables) {
+  KeepVariables({}, algorithm, variables);
+}
+
+void TKWProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
+                                               const IVariableNameSpace& variables) {
+  KeepVariables(GetPersistentVariables(), algorithm, variables);
+}
+
+TNameMap<String> TKWProjectInfo::GetPersistentVariables() const {
+  const std::lock_guard lock(FLock);
+  return FPersistentVariables;
+}
+
+void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
+                                   const IVariableNameSpace& variables) {
+  for (const auto& variable : variables.Variables()) {
+    // A macro has no value of its own.
+    if (!variable->GetIsPersistent() || variable->GetIsMacro() || !variable->CanConvertToString()) {
+      continue;
+    }
+    const String text = GetPersistentText(*variable);
+    values[variable->GetName()] =
+        variable->GetIsPassword() ? TCryptoUtils::EncryptString(algorithm, text) : text;
+  }
+  const std::lock_guard lock(FLock);
+  FModified = FModified || values != FPersistentVariables;
+  FPersistentVariables.swap(values);
+}
+
+void TKWProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
+                                             const IVariableNameSpace& variables) {
+  const TNameMap<String> values = GetPersistentVariables();
+  for (const auto& variable : variables.Variables()) {
+    const auto found = values.find(variable->GetName());
+    if (found == values.end() || !variable->GetIsPersistent() || variable->GetIsProxy() ||
+        variable->GetVariableScope() != TVariableScope::vtProject) {
+      continue;
+    }
+    // The variable may have another type by now, or the project another cipher.
+    ReportFailure(variable->GetName(), [&] {
+      const String& text = found->second;
+      variable->SetAsVariant(
+          variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, text)
+          : variable->GetVariableType() == TVariableType::btVariant ? CreateDefaultValue(text)
+                                                                    : Variant(text));
+    });
+  }
 }
 
 void TKWProjectInfo::ActionPersistValue(const String& actionID, const String& name,

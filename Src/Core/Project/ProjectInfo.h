@@ -6,6 +6,8 @@
 
 namespace Lumra {
 
+class TXMLNode;
+
 /// Values by name, kept for owners that have names too. Those of an owner stay in the order in
 /// which they came.
 class TPersistedValues {
@@ -14,32 +16,36 @@ class TPersistedValues {
 
   void Set(const String& owner, const String& name, const String& value);
   String Get(StringView owner, StringView name) const;
-  void Clear(StringView owner) { FOwners.erase(String(owner)); }
+  void Clear(StringView owner);
   const TNameMap<TValues>& GetOwners() const { return FOwners; }
 
  private:
   TNameMap<TValues> FOwners;
 };
 
+/// Keeps what is remembered of "Demo.kwp8" in "Demo.kwpInf", except for the breakpoints.
 class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo {
  public:
   void SetProjectFilename(const String& fileName) override;
   String GetProjectInfoFilename() const override;
-  // The files themselves are neither read nor written yet.
-  void Load(bool) override {}
-  void Save() override {}
+  void Load(bool attemptToUpgrade) override;
+  void Save() override;
   bool GetModified() const override;
-  Ref<IProjectDebuggingInfo> GetDebuggingInfo() const override { return nullptr; }
+  Ref<IProjectDebuggingInfo> GetDebuggingInfo() override;
 
   std::vector<String> GetWatchesList() const override;
   void SetWatchesList(const std::vector<String>& watches) override;
   std::vector<String> GetCollapsedNodeStates() const override;
   void SetCollapsedNodeStates(const std::vector<String>& actionIDs) override;
-  void ApplyProjectProperties(const String&, const String&, TDateTime, TDateTime, bool) override {}
+  void ApplyProjectProperties(const String& author, const String& notes, TDateTime lastBuildStart,
+                              TDateTime lastBuildRun, bool lastBuildState) override;
 
-  void SavePersistentVariables(TCryptoAlgorithm, const IVariableNameSpace&) override {}
-  void UpdatePersistentVariables(TCryptoAlgorithm, const IVariableNameSpace&) override {}
-  void LoadPersistentVariables(TCryptoAlgorithm, const IVariableNameSpace&) override {}
+  void SavePersistentVariables(TCryptoAlgorithm algorithm,
+                               const IVariableNameSpace& variables) override;
+  void UpdatePersistentVariables(TCryptoAlgorithm algorithm,
+                                 const IVariableNameSpace& variables) override;
+  void LoadPersistentVariables(TCryptoAlgorithm algorithm,
+                               const IVariableNameSpace& variables) override;
 
   void ActionPersistValue(const String& actionID, const String& name, const String& value) override;
   String ActionRetrieveValue(StringView actionID, StringView name) const override;
@@ -53,11 +59,25 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   std::vector<String> PropertySetGetNames(StringView propertySet) const override;
 
  private:
-  mutable std::mutex FLock;  // around all that follows: several branches of a run may use it
-  String FProjectInfoFilename;
+  TNameMap<String> GetPersistentVariables() const;
+  /// Puts the values of the variables over those given.
+  void KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
+                     const IVariableNameSpace& variables);
+  void Write(TXMLNode project) const;
+  void Read(TXMLNode project);
+  void ReadVariables(TXMLNode parent);
+  void ReadOldFiles();
+
+  mutable std::mutex FLock;  // of all that follows: several branches of a run may use it
+  String FProjectFilename;
+  Ref<IProjectDebuggingInfo> FDebuggingInfo;  // made when first asked for
   bool FModified = false;
   std::vector<String> FWatches, FCollapsedNodes;
   TPersistedValues FActions, FPropertySets;
+  TNameMap<String> FPersistentVariables;  // as the file holds them, so passwords are encrypted
+  String FProjectAuthor, FProjectNotes;
+  TDateTime FLastBuildStart, FLastBuildRun;
+  bool FLastBuildState = true;
 };
 
 }  // namespace Lumra

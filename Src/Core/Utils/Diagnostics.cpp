@@ -1,5 +1,7 @@
 #include "Core/Utils/Diagnostics.h"
 
+#include <cstdio>
+
 namespace Lumra {
 
 namespace {
@@ -23,6 +25,10 @@ class TDummyAccumilativeStopWatch : public TAccumilativeStopWatch {
 Ref<ILogger>& TDiagnostics::Log() {
   static Ref<ILogger>& log = *new Ref<ILogger>(New<TNullLogger>());
   return log;
+}
+
+void TDebugLogger::OutputDebugString(StringView text) {
+  std::fputs((ToUtf8(text) + "\n").c_str(), stderr);
 }
 
 uint64_t TAccumilativeStopWatch::GetAccumilativeElapsedMilliseconds() const {

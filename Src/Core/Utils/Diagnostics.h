@@ -50,9 +50,9 @@ class TLumraDebug {
 /// That of the whole process.
 TLumraDebug& LMDebug();
 
-/// Messages for a debugger, which this build drops.
+/// Messages for whoever looks for a fault, on standard error.
 struct TDebugLogger {
-  static void OutputDebugString(StringView) {}
+  static void OutputDebugString(StringView text);
 };
 
 }  // namespace Lumra

@@ -69,6 +69,39 @@ String UnEscapeForXML(StringView text) {
   return plain;
 }
 
+/// The length of "_x0020_" at the start of a name, or 0.
+static size_t EncodedLength(StringView name) {
+  constexpr size_t Length = 7;
+  const auto isHex = [](char16_t c) { return IsDigit(c) || (c >= u'A' && c <= u'F'); };
+  return name.starts_with(u"_x") && name.size() >= Length && name[Length - 1] == u'_' &&
+                 std::ranges::all_of(name.substr(2, 4), isHex)
+             ? Length
+             : 0;
+}
+
+String EncodeXMLName(StringView name) {
+  String encoded;
+  for (size_t i = 0; i < name.size(); ++i) {
+    // With a letter before it, unless it comes first itself.
+    const String tried = i == 0 ? String(1, name[0]) : u"x" + String(1, name[i]);
+    const bool isPlain =
+        name[i] != u':' && TXMLNode::IsName(tried) && !EncodedLength(name.substr(i));
+    encoded += isPlain ? String(1, name[i]) : Format(u"_x%.4x_", int(name[i]));
+  }
+  return encoded;
+}
+
+String DecodeXMLName(StringView name) {
+  String decoded;
+  while (!name.empty()) {
+    const size_t length = EncodedLength(name);
+    decoded +=
+        length ? char16_t(*TextToNumber<int64_t>(u"$" + String(name.substr(2, 4)))) : name[0];
+    name.remove_prefix(std::max<size_t>(length, 1));
+  }
+  return decoded;
+}
+
 void PrettyFormatXML(TXMLNode node, int step, int indent) {
   const auto hasLine = [](TXMLNode child) {
     return child.IsElement() || child.GetKind() == TXMLKind::CData;

@@ -13,6 +13,10 @@ String EscapeForXML(StringView text, bool escapeQuotes, bool isCData = false);
 /// The inverse. All line breaks become CR LF.
 String UnEscapeForXML(StringView text);
 
+/// Any name as one that XML allows: "My Var" becomes "My_x0020_Var".
+String EncodeXMLName(StringView name);
+String DecodeXMLName(StringView name);
+
 /// Puts each element and CDATA section on a line of its own, a number of blanks deeper than the
 /// node, which is indented itself. Elements that are formatted lose the text beside the elements.
 void PrettyFormatXML(TXMLNode node, int step, int indent = 0);

@@ -2,7 +2,9 @@
 
 #include <filesystem>
 
+#include "Core/Project/ProjectProxy.h"
 #include "Core/Utils/Strings.h"
+#include "Platform/Zip.h"
 #include "Tests/Core/Project/Shared.h"
 #include "Tests/Errors.h"
 
@@ -40,24 +42,160 @@ class ProjectFile : public testing::Test {
   }();
 };
 
-TEST_F(ProjectFile, IsReadAsItWasWritten) {
+/// Something of everything.
+Ref<IKWProject> LoadRichProject() {
+  return LoadProject(
+      uR"(project
+begin
+  cryptolevel = 1
+  name = "Größe & <Rest> ]]> \U0001F600"
+  projectnotes = "First line" +
+                 "  &amp; second" +
+                 ""
+  target
+  begin
+    name = Default
+    target.args
+    begin
+      target.arg
+      begin
+        defaultvalue = "a b"
+        name = Level
+      end
+    end
+    rootaction
+    begin
+      action.test
+      begin
+        actioncomment = "\"quoted\""
+        enabled = false
+        action.script
+        begin
+          name = BeforeAction
+          script >
+          beginscript
+            if (1 < 2 && "endscript") {
+              endscript
+            }
+          endscript
+        end
+        action.test
+        begin
+          pauseinterval = 7
+        end
+      end
+    end
+    target.dependencies
+    begin
+      target.dependency
+      begin
+        targetid = {B}
+      end
+    end
+  end
+  target
+  begin
+    name = Other
+    targetid = {B}
+  end
+  variable
+  begin
+    encryptedvalue = gR4h/vgCa1WmrGxGq9ic6Q\=\=
+    name = Secret
+    variabletype = btPassword
+  end
+  project.globalscript
+  begin
+    script >
+    beginscript
+      x = 1
+    endscript
+    scriptlanguage = JavaScript
+  end
+end)");
+}
+
+void Save(IKWProject& project, const String& fileName) {
+  TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(project, fileName,
+                                                             GetDefaultFileEncoding());
+}
+Ref<IKWProject> Load(const String& fileName) {
+  return TProjectReaderFactory::CreateReader(fileName)->LoadFromFile(fileName);
+}
+
+TEST_F(ProjectFile, IsReadAsItWasWrittenInEachFormat) {
+  const auto project = LoadRichProject();
+  const String text = SaveProject(*project);
+  EXPECT_NE(text.find(u"if (1 < 2"), text.npos);
+  for (const StringView name : {u"Build.KWP8", u"a.kwx8", u"a.kwz8", u"old.kwp7", u"old.kwz5"}) {
+    Save(*NewProjectProxy(project), PathOf(name));
+    const auto reader = TProjectReaderFactory::CreateReader(name);
+    EXPECT_EQ(SaveProject(*reader->LoadFromFile(PathOf(name))), text) << ToUtf8(name);
+    EXPECT_FALSE(reader->GetIsModified()) << ToUtf8(name);
+  }
+}
+
+TEST_F(ProjectFile, TellsOfATextThatWasEmptied) {
+  const auto project = LoadProject(
+      u"project\nbegin\ntarget\nbegin\nname = Default\nrootaction\nbegin\naction.raise\nbegin\n"
+      u"exceptionmessage = \"\"\nend\nend\nend\nend");
+  for (const StringView name : {u"a.kwp8", u"a.kwx8"}) {
+    Save(*project, PathOf(name));
+    const String text = SaveProject(*Load(PathOf(name)));
+    EXPECT_NE(text.find(u"exceptionmessage = \"\""), text.npos);
+  }
+}
+
+TEST_F(ProjectFile, HasAPasswordInAnArchiveOnlyIfTheProjectHasOne) {
   const auto project = New<TKWProject>();
-  for (const StringView name : {u"Build.KWP8", u"a.kwp7", u"b"}) {
-    project->SetName(String(name));
-    TProjectWriterFactory::CreateWriter(name)->WriteToFile(*project, PathOf(name),
-                                                           GetDefaultFileEncoding());
-    const auto reader = TProjectReaderFactory::CreateReader(u"Build.KWP8");
-    EXPECT_FALSE(reader->GetIsModified());
-    EXPECT_EQ(SaveProject(*reader->LoadFromFile(PathOf(name))), SaveProject(*project));
+  for (const StringView password : {u"", u"s3cret"}) {
+    project->SetEditPassword(String(password));
+    Save(*project, PathOf(u"a.kwz8"));
+    EXPECT_EQ(Load(PathOf(u"a.kwz8"))->GetEditPassword(), password);
+    const std::string archive = TFileStream(PathOf(u"a.kwz8"), TFileMode::Read).ReadToEnd();
+    const auto read = [&] { ReadFromZip(archive, "project.kwp8", "wrong"); };
+    EXPECT_EQ(MessageOf(read).empty(), password.empty());
+  }
+}
+
+TEST_F(ProjectFile, OfAnArchiveMayHaveAnyNameInIt) {
+  const std::string text = TEncoding::UTF8.Encode(u"project\r\nbegin\r\nname = x\r\nend");
+  ReplaceFile(PathOf(u"a.kwz8"), WriteToZip(text, "../../x.txt", {}));
+  EXPECT_EQ(Load(PathOf(u"a.kwz8"))->GetName(), u"x");
+}
+
+TEST_F(ProjectFile, ThatIsDamagedIsRefused) {
+  const auto project = LoadRichProject();
+  for (const StringView name : {u"a.kwx8", u"a.kwz8"}) {
+    Save(*project, PathOf(name));
+    const std::string whole = TFileStream(PathOf(name), TFileMode::Read).ReadToEnd();
+    for (size_t size = 0; size < whole.size(); size += whole.size() / 50 + 1) {
+      ReplaceFile(PathOf(name), std::string_view(whole).substr(0, size));
+      EXPECT_NE(MessageOf([&] { Load(PathOf(name)); }), u"") << ToUtf8(name) << size;
+    }
+  }
+  const std::pair<StringView, std::string_view> others[] = {
+      {u"b.kwx8", "<kestrelworks/>"},
+      {u"b.kwx8", "<project/>"},
+      {u"b.kwp7", "<LMXML/>"},
+      {u"b.kwp", "<LMXML/>"},
+      {u"b.kwx8", "<!DOCTYPE a [<!ENTITY b \"b\">]><kestrelworks>&b;</kestrelworks>"}};
+  for (const auto& [name, bytes] : others) {
+    ReplaceFile(PathOf(name), bytes);
+    EXPECT_NE(MessageOf([&] { Load(PathOf(name)); }), u"") << bytes;
   }
 }
 
 TEST_F(ProjectFile, OfAnotherKindIsRefused) {
-  for (const StringView name : {u"b.txt", u"b.kw", u"b.kwp9", u"b", u"b.kwx8", u"b.kwp5"}) {
+  for (const StringView name : {u"b.txt", u"b.kw", u"b.kwp9", u"b"}) {
     EXPECT_EQ(MessageOf([&] { TProjectReaderFactory::CreateReader(name); }),
               u"Exception: Invalid project file format");
+    // It could not be loaded again.
+    EXPECT_TRUE(MessageOf([&] {
+                  TProjectWriterFactory::CreateWriter(name);
+                }).starts_with(u"Exception: Invalid project file format"));
   }
-  EXPECT_NE(MessageOf([&] { TProjectWriterFactory::CreateWriter(u"b.KWX8"); }), u"");
+  TProjectWriterFactory::CreateWriter(u"export.lmxml");
 }
 
 /// Whatever a damaged file holds, it is refused with a message or becomes a project like others.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Core/Actions/Register.h"
 #include "Core/Actions/Root.h"
 #include "Core/Formats/Reader.h"
 #include "Core/Formats/Writer.h"
@@ -38,6 +39,7 @@ inline void RegisterProjects() {
     Stepping::RegisterTypes();
     Project::RegisterTypes();
     Actions::RegisterTypes();
+    RegisterCoreActions();
     TSerializationRegistry::RegisterClasses<TTestAction>();
     return true;
   }();

@@ -20,8 +20,7 @@ TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
 }
 
 TToken<TDSLTokenKind> TDSLLexer::Next() {
-  // A character 0 ends the text for good.
-  if (!FReader.Peek()) return CreateToken(tkEOF);
+  if (FReader.GetIsAtEnd()) return CreateToken(tkEOF);
   switch (const char16_t c = FReader.Read()) {
     case u' ':
     case u'\t':
@@ -38,10 +37,17 @@ TToken<TDSLTokenKind> TDSLLexer::Next() {
     case u'+':
       return CreateToken(tkPlus, u"+");
     case u'"':
-      return FIsReadingScript ? NextWord() : NextQuotedText();
+      return NextQuotedText();
+    case u'\0':
+      return CreateToken(tkUnknown, u"NUL");
     default:
       return NextWord();
   }
+}
+
+void TDSLLexer::SkipTo(int offset) {
+  while (FReader.GetOffset() < offset) FReader.Read();
+  StartToken();
 }
 
 TToken<TDSLTokenKind> TDSLLexer::NextWord() {

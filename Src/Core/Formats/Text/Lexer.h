@@ -18,7 +18,8 @@ enum class TDSLTokenKind : uint8_t {
   tkLineEnd,
   tkGreaterThan,
   tkPlus,
-  tkEOF
+  tkEOF,
+  tkUnknown  // the character 0, which only damaged files hold
 };
 
 /// Only blanks, line ends and the character 0 separate words.
@@ -36,14 +37,12 @@ class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
   explicit TDSLLexer(StringView text) : TBaseLexer(text) {}
 
   TToken<TDSLTokenKind> Next();
-  /// In scripts a quote is a character like any other, since they need not be balanced.
-  void SetReadingScript(bool isReadingScript) { FIsReadingScript = isReadingScript; }
+  /// Leaves out all up to an offset further on.
+  void SkipTo(int offset);
 
  private:
   TToken<TDSLTokenKind> NextWord();
   TToken<TDSLTokenKind> NextQuotedText();
-
-  bool FIsReadingScript = false;
 };
 
 }  // namespace Lumra

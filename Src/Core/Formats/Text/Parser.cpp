@@ -108,7 +108,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
     name.remove_prefix(CustomPrefix.size());
     if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
       const String customName = LowerCase(name);
-      ReportFailure([&] {
+      ReportFailure(customName, [&] {
         if (custom->HasProperty(customName)) custom->UpdateProperty(customName, value);
       });
       return true;
@@ -164,17 +164,16 @@ bool TDSLParser::ReadScript(String& script) {
   SkipBlanks();
   if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
   const int column = FCurrentToken.Range.Start.Character;
-  FLexer.SetReadingScript(true);
+  StringView body = FText.substr(FCurrentToken.Range.End.Offset - 1);
+  body = body.substr(0, FindScriptEnd(body, column));
+  body = body.substr(0, body.find(u'\0'));
+  FLexer.SkipTo(int(body.end() - FText.begin()) + 1);
   AdvanceToNext();
-  SkipWhiteSpace();
-  SkipLineEnds();
-  const int start = FCurrentToken.Range.Start.Offset;
-  SkipToScriptEnd(column);
-  FLexer.SetReadingScript(false);
   if (!Expect(tkEndScript)) return Fail(ExpectedScriptEnd);
-
-  StringView body = FText.substr(start - 1, FCurrentToken.Range.Start.Offset - start);
   AdvanceToNext();
+
+  body.remove_prefix(std::min(body.find_first_not_of(u" \t"), body.size()));
+  body.remove_prefix(std::min(body.find_first_not_of(u"\r\n"), body.size()));
   // The indentation of the end is no part of it.
   const size_t textEnd = body.find_last_not_of(u" \t") + 1;
   if (textEnd == 0 || body[textEnd - 1] == u'\n' || body[textEnd - 1] == u'\r') {
@@ -189,23 +188,46 @@ bool TDSLParser::ReadScript(String& script) {
   return true;
 }
 
-void TDSLParser::SkipToScriptEnd(int column) {
-  // A script is written deeper than the words around it, and so may hold "endscript" itself: its
-  // end is the first word that is not. A text edited by hand may break that rule, and then the
-  // first "endscript" counts, from there on everywhere: looking far ahead for each script takes too
-  // long.
-  const auto isWithin = [&] {
-    return Expect(tkWhiteSpace) || Expect(tkLineEnd) ||
-           (FCurrentToken.Range.Start.Character > column && !Expect(tkEOF));
-  };
-  if (FIsIndented) {
-    Push();
-    while (isWithin()) AdvanceToNext();
-    FIsIndented = Expect(tkEndScript);
-    if (FIsIndented) return Drop();
-    Pop();
+static constexpr StringView ScriptEnd = u"endscript";
+
+/// Where the first one is that is a word of its own, or else the end.
+static size_t FindScriptEndWord(StringView text) {
+  for (size_t start = 0;;) {
+    const size_t found = FindText(text, ScriptEnd, start);
+    if (found == text.npos) return text.size();
+    const size_t end = found + ScriptEnd.size();
+    const bool isWord =
+        (found == 0 || !IsInWord(text[found - 1])) && (end == text.size() || !IsInWord(text[end]));
+    if (isWord) return found;
+    start = end;
   }
-  while (!Expect(tkEndScript) && !Expect(tkEOF)) AdvanceToNext();
+}
+
+/// How far a script goes that begins with the text. It is written deeper than the words around it,
+/// and so may hold "endscript" itself: its end is the first line that is not. People may break that
+/// rule, and then the first "endscript" alone on its line ends it, or else the first one at all.
+size_t TDSLParser::FindScriptEnd(StringView text, size_t column) {
+  const size_t firstLine = std::min(text.find_first_of(u"\r\n"), text.size());
+  const size_t inLine = FindScriptEndWord(text.substr(0, firstLine));
+  if (inLine < firstLine) return inLine;
+  size_t deeperEnd = text.npos;
+  bool isIndented = true;
+  for (size_t next = firstLine; FHasScriptEnds && next < text.size();) {
+    const size_t start = text.find_first_not_of(u" \t\r\n", next);
+    if (start == text.npos) break;
+    next = std::min(text.find_first_of(u"\r\n", start), text.size());
+    const size_t lineStart = text.find_last_of(u"\r\n", start) + 1;
+    const bool isDeeper = start - lineStart >= column;
+    const bool isEnd = SameText(Trim(text.substr(start, next - start)), ScriptEnd);
+    if (isEnd && !(isDeeper && isIndented)) return start;
+    if (isEnd && deeperEnd == text.npos) deeperEnd = start;
+    if (isDeeper) continue;
+    if (deeperEnd != text.npos) return deeperEnd;
+    isIndented = false;
+  }
+  if (deeperEnd != text.npos) return deeperEnd;
+  FHasScriptEnds = false;
+  return FindScriptEndWord(text);
 }
 
 bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serializeName) {

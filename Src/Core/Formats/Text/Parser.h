@@ -61,10 +61,10 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
   bool ReadPropertyValue(String& value);
   String ReadPropertyValueQuotedText();
   bool ReadScript(String& script);
-  void SkipToScriptEnd(int column);
+  size_t FindScriptEnd(StringView text, size_t column);
 
   Ref<TSerializableObject> FProject;
-  bool FIsIndented = true;  // as far as has been seen, as scripts are written
+  bool FHasScriptEnds = true;  // as far as is known, "endscript" still comes alone on a line
 };
 
 }  // namespace Lumra

@@ -59,27 +59,24 @@ void TDSLWriter::WriteObject(ISerializable& object) {
 }
 
 void TDSLWriter::WriteProperties(TSerializableObject& object) {
-  for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
-    if (!IsStored(object, *property)) continue;
-    const String value = GetStoredText(object, *property, *FProject);
-    const bool isScript = property->Type->Name == TypeName<TScriptProperty>();
-    isScript ? WriteScript(property->Name, value) : WriteValue(property->Name, value);
-  }
+  ForEachStored(object, *FProject, false, [&](const TPropertyInfo& property, const String& value) {
+    const bool isScript = property.Type->Name == TypeName<TScriptProperty>();
+    isScript ? WriteScript(property.Name, value) : WriteValue(property.Name, value);
+  });
   if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
     custom->WriteProperties(*this);
   }
 }
 
-void TDSLWriter::WriteProperty(const String& name, TCustomPropType, const String& value) {
-  WriteValue(u"as." + name, value);
+void TDSLWriter::WriteProperty(const String& name, TCustomPropType type, const String& value) {
+  if (type != TCustomPropType::ptString || !value.empty()) WriteValue(u"as." + name, value);
 }
 
 void TDSLWriter::WriteValue(StringView name, StringView value) {
-  if (value.empty()) return;
   const size_t start = FText.size();
   FText.append(FIndent, u' ').append(LowerCase(name)).append(u" = ");
   const size_t column = FText.size() - start;
-  if (std::all_of(value.begin(), value.end(), IsInWord) &&
+  if (!value.empty() && std::all_of(value.begin(), value.end(), IsInWord) &&
       GetKeyword(value, true) == TDSLTokenKind::tkText) {
     FText.append(EscapeString(value)).append(LineBreak);
     return;
@@ -93,12 +90,14 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
 }
 
 void TDSLWriter::WriteScript(StringView name, String script) {
-  if (script.empty()) return;
   std::replace(script.begin(), script.end(), u'\0', u' ');
   WriteLine(LowerCase(name) + u" >");
   WriteLine(u"beginscript");
   FIndent += IndentWidth;
-  for (const StringView line : SplitStr(Trim(script))) WriteLine(line);
+  const StringView text = Trim(script);
+  for (const StringView line : SplitStr(text)) {
+    if (!text.empty()) WriteLine(line);
+  }
   FIndent -= IndentWidth;
   WriteLine(u"endscript");
 }

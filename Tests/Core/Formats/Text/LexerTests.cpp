@@ -30,7 +30,7 @@ TEST(TextFormatLexer, CutsTextIntoTokens) {
       {u"\n\r\r\n", u"LineEnd[\n] LineEnd[\r] LineEnd[\r\n]"},
       {uR"("a\"b\\"c)", uR"(QuotedText[a\"b\\] Text[c])"},
       {u"\"\"\"a", u"QuotedText[] DoubleQuote[\"] Text[a]"},
-      {StringView(u"a\0b", 3), u"Text[a]"},
+      {StringView(u"a\0b", 3), StringView(u"Text[a] Unknown[\0] Text[b]", 26)},
   };
   for (const auto& [text, tokens] : cases) EXPECT_EQ(Tokens(text), tokens);
 }

@@ -226,6 +226,8 @@ TEST_F(TextFormat, FindsTheEndOfAScript) {
       {u"script > beginscript a endscript", u"a "},
       {u"script >\nbeginscript\n  \n  endscript", u"\n"},
       {u"script >\nbeginscript\nendscript", u""},
+      {u"script >\nbeginscript\n// endscript is\nx\nendscript", u"// endscript is\nx\n"},
+      {u"script >\nbeginscript\n  x\n  endscript\nother >\nbeginscript\nendscript", u"x\n"},
   };
   for (const auto& [members, script] : cases) {
     EXPECT_EQ(LoadItem(members)->Script, Text(script)) << ToUtf8(members);
@@ -319,6 +321,12 @@ TEST_F(TextFormat, ReadsATextThatWasCutOffBetweenMembers) {
   const auto project = Load(u"project\nbegin\nitem\nbegin\nend\n\n");
   EXPECT_EQ(project->Children.size(), 1u);
   EXPECT_THROW(Load(u"project\nbegin\nname = x\n "), Exception);
+  // So a power cut leaves files.
+  for (const StringView start : {u"", u"item\nbegin\nscript >\nbeginscript\nx"}) {
+    const String zeros = u"project\nbegin\nname = x\n" + String(start) + String(9, u'\0');
+    EXPECT_THROW(Load(zeros), Exception);
+    EXPECT_THROW(Load(zeros + u"\nendscript\nend\nend"), Exception);
+  }
 }
 
 TEST_F(TextFormat, HostDecidesAboutMissingClasses) {

@@ -1,4 +1,4 @@
-#include "Core/Formats/XMLObjectWriter.h"
+#include "Core/Formats/XML/XMLObjectWriter.h"
 
 #include "Base/AtExit.h"
 #include "Core/Serialization/Registry.h"
@@ -7,7 +7,9 @@
 namespace Lumra {
 
 TXMLObjectWriter::TXMLObjectWriter(StringView rootName)
-    : FDocument(u"version=\"1.0\" encoding=\"" + FileEncoding() + u"\""),
+    : FDocument(GetDefaultFileEncoding() == TEncoding::UTF8
+                    ? u"version=\"1.0\" encoding=\"UTF-8\""
+                    : u"version=\"1.0\" encoding=\"UTF-16\""),
       FCurrentElement(FDocument.AppendElement(rootName)) {}
 
 void TXMLObjectWriter::WriteObject(ISerializable& object) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Core/Formats/LMXML.h"
+#include "Core/Formats/XML/LMXML.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/XML.h"
 #include "Tests/Core/Serialization/Objects.h"

@@ -1,4 +1,4 @@
-#include "Core/Formats/XML.h"
+#include "Core/Formats/XML/XML.h"
 
 #include "Core/Interfaces/Types.h"
 #include "Core/Serialization/Registry.h"
@@ -19,17 +19,14 @@ TXMLNode TXMLWriter::AppendObject(TSerializableObject& object) {
 }
 
 void TXMLWriter::WriteProperties(TSerializableObject& object) {
-  for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
-    if (!IsStored(object, *property)) continue;
-    const String value = GetStoredText(object, *property, *FProject);
-    if (value.empty()) continue;
-    const TXMLNode element = FCurrentElement.AppendElement(LowerCase(property->Name));
-    const bool isSection = property->Type->Kind == TTypeKind::Strings ||
-                           property->Type->Name == TypeName<TScriptProperty>() ||
+  ForEachStored(object, *FProject, false, [&](const TPropertyInfo& property, const String& value) {
+    const TXMLNode element = FCurrentElement.AppendElement(LowerCase(property.Name));
+    const bool isSection = property.Type->Kind == TTypeKind::Strings ||
+                           property.Type->Name == TypeName<TScriptProperty>() ||
                            value.find_first_of(u"\t\n\r ") != value.npos;
     const String escaped = EscapeForXML(value, true);
     isSection ? element.AppendCData(escaped) : element.AppendText(escaped);
-  }
+  });
 }
 
 void TXMLWriter::WriteProperty(const String& name, TCustomPropType type, const String& value) {
@@ -63,7 +60,7 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
     name.erase(0, CustomPrefix.size());
     const auto custom = FindInterface<ICustomPropertyObject>(&object);
     if (custom && custom->HasProperty(name)) {
-      return ReportFailure([&] { custom->UpdateProperty(name, value()); });
+      return ReportFailure(name, [&] { custom->UpdateProperty(name, value()); });
     }
   }
   const TPropertyInfo* const property = object.GetClassInfo().Properties.Find(name);

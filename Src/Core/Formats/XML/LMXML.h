@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Core/Formats/XMLObjectWriter.h"
+#include "Core/Formats/XML/XMLObjectWriter.h"
 
 namespace Lumra {
 
