@@ -62,9 +62,10 @@ void TKWProjectInfo::Save() {
   {
     const std::lock_guard lock(FLock);
     Write(document.AppendElement(u"project"));
-    FModified = false;
   }
   SaveSideFile(document, fileName, u"Error saving project info file : " + fileName + u"\r\n");
+  const std::lock_guard lock(FLock);
+  FModified = false;
 }
 
 void TKWProjectInfo::Write(TXMLNode project) const {
