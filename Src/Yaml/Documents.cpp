@@ -8,20 +8,7 @@ namespace Lumra {
 
 Ref<TYAMLEmitOptions> TYAMLEmitOptions::Clone() const {
   const auto copy = New<TYAMLEmitOptions>();
-  copy->FEncoding = FEncoding;
-  copy->FFormat = FFormat;
-  copy->FIndentSize = FIndentSize;
-  copy->FMaxLineLength = FMaxLineLength;
-  copy->FQuoteStrings = FQuoteStrings;
-  copy->FEmitDocumentMarkers = FEmitDocumentMarkers;
-  copy->FWriteBOM = FWriteBOM;
-  copy->FEmitTags = FEmitTags;
-  copy->FEmitExplicitNull = FEmitExplicitNull;
-  copy->FEmitTagDirectives = FEmitTagDirectives;
-  copy->FEmitYAMLDirective = FEmitYAMLDirective;
-  copy->FPrettyPrint = FPrettyPrint;
-  copy->FBlockScalarStyle = FBlockScalarStyle;
-  copy->FBlockChomping = FBlockChomping;
+  copy->FSettings = FSettings;
   return copy;
 }
 

@@ -277,56 +277,61 @@ class IYAMLMapping : public virtual IYAMLCollection {
 /// How documents are written. Whoever holds the object sees every change.
 class TYAMLEmitOptions : public TWeakReferencedObject {
  public:
-  TYAMLOutputFormat GetFormat() const { return FFormat; }
-  void SetFormat(TYAMLOutputFormat value) { FFormat = value; }
-  int GetIndentSize() const { return FIndentSize; }
-  void SetIndentSize(int value) { FIndentSize = std::max(value, 1); }
+  TYAMLOutputFormat GetFormat() const { return FSettings.Format; }
+  void SetFormat(TYAMLOutputFormat value) { FSettings.Format = value; }
+  int GetIndentSize() const { return FSettings.IndentSize; }
+  void SetIndentSize(int value) { FSettings.IndentSize = std::max(value, 1); }
   /// Every text, not only those that need quotes.
-  bool GetQuoteStrings() const { return FQuoteStrings; }
-  void SetQuoteStrings(bool value) { FQuoteStrings = value; }
-  bool GetEmitDocumentMarkers() const { return FEmitDocumentMarkers; }
-  void SetEmitDocumentMarkers(bool value) { FEmitDocumentMarkers = value; }
+  bool GetQuoteStrings() const { return FSettings.QuoteStrings; }
+  void SetQuoteStrings(bool value) { FSettings.QuoteStrings = value; }
+  bool GetEmitDocumentMarkers() const { return FSettings.EmitDocumentMarkers; }
+  void SetEmitDocumentMarkers(bool value) { FSettings.EmitDocumentMarkers = value; }
   /// Kept for hosts: lines are never broken.
-  int GetMaxLineLength() const { return FMaxLineLength; }
-  void SetMaxLineLength(int value) { FMaxLineLength = std::max(value, 80); }
-  TEncoding GetEncoding() const { return FEncoding; }
-  void SetEncoding(TEncoding value) { FEncoding = value; }
-  bool GetWriteBOM() const { return FWriteBOM; }
-  void SetWriteBOM(bool value) { FWriteBOM = value; }
-  bool GetEmitTags() const { return FEmitTags; }
-  void SetEmitTags(bool value) { FEmitTags = value; }
+  int GetMaxLineLength() const { return FSettings.MaxLineLength; }
+  void SetMaxLineLength(int value) { FSettings.MaxLineLength = std::max(value, 80); }
+  TEncoding GetEncoding() const { return FSettings.Encoding; }
+  void SetEncoding(TEncoding value) { FSettings.Encoding = value; }
+  bool GetWriteBOM() const { return FSettings.WriteBOM; }
+  void SetWriteBOM(bool value) { FSettings.WriteBOM = value; }
+  bool GetEmitTags() const { return FSettings.EmitTags; }
+  void SetEmitTags(bool value) { FSettings.EmitTags = value; }
   /// "null" in place of nothing.
-  bool GetEmitExplicitNull() const { return FEmitExplicitNull; }
-  void SetEmitExplicitNull(bool value) { FEmitExplicitNull = value; }
-  bool GetEmitTagDirectives() const { return FEmitTagDirectives; }
-  void SetEmitTagDirectives(bool value) { FEmitTagDirectives = value; }
-  bool GetEmitYAMLDirective() const { return FEmitYAMLDirective; }
-  void SetEmitYAMLDirective(bool value) { FEmitYAMLDirective = value; }
+  bool GetEmitExplicitNull() const { return FSettings.EmitExplicitNull; }
+  void SetEmitExplicitNull(bool value) { FSettings.EmitExplicitNull = value; }
+  bool GetEmitTagDirectives() const { return FSettings.EmitTagDirectives; }
+  void SetEmitTagDirectives(bool value) { FSettings.EmitTagDirectives = value; }
+  bool GetEmitYAMLDirective() const { return FSettings.EmitYAMLDirective; }
+  void SetEmitYAMLDirective(bool value) { FSettings.EmitYAMLDirective = value; }
   /// Of JSON.
-  bool GetPrettyPrint() const { return FPrettyPrint; }
-  void SetPrettyPrint(bool value) { FPrettyPrint = value; }
+  bool GetPrettyPrint() const { return FSettings.PrettyPrint; }
+  void SetPrettyPrint(bool value) { FSettings.PrettyPrint = value; }
   /// Of texts with several lines.
-  TYAMLBlockScalarStyle GetBlockScalarStyle() const { return FBlockScalarStyle; }
-  void SetBlockScalarStyle(TYAMLBlockScalarStyle value) { FBlockScalarStyle = value; }
-  TYAMLBlockChompingIndicator GetBlockChompingIndicator() const { return FBlockChomping; }
-  void SetBlockChompingIndicator(TYAMLBlockChompingIndicator value) { FBlockChomping = value; }
+  TYAMLBlockScalarStyle GetBlockScalarStyle() const { return FSettings.BlockScalarStyle; }
+  void SetBlockScalarStyle(TYAMLBlockScalarStyle value) { FSettings.BlockScalarStyle = value; }
+  TYAMLBlockChompingIndicator GetBlockChompingIndicator() const { return FSettings.BlockChomping; }
+  void SetBlockChompingIndicator(TYAMLBlockChompingIndicator value) {
+    FSettings.BlockChomping = value;
+  }
   Ref<TYAMLEmitOptions> Clone() const;
 
  private:
-  TEncoding FEncoding = TEncoding::UTF8;
-  TYAMLOutputFormat FFormat = TYAMLOutputFormat::yofBlock;
-  int FIndentSize = 2;
-  int FMaxLineLength = 80;
-  bool FQuoteStrings = false;
-  bool FEmitDocumentMarkers = false;
-  bool FWriteBOM = false;
-  bool FEmitTags = true;
-  bool FEmitExplicitNull = false;
-  bool FEmitTagDirectives = false;
-  bool FEmitYAMLDirective = false;
-  bool FPrettyPrint = true;
-  TYAMLBlockScalarStyle FBlockScalarStyle = TYAMLBlockScalarStyle::bssNone;
-  TYAMLBlockChompingIndicator FBlockChomping = TYAMLBlockChompingIndicator::bciClip;
+  struct TSettings {
+    TEncoding Encoding = TEncoding::UTF8;
+    TYAMLOutputFormat Format = TYAMLOutputFormat::yofBlock;
+    int IndentSize = 2;
+    int MaxLineLength = 80;
+    bool QuoteStrings = false;
+    bool EmitDocumentMarkers = false;
+    bool WriteBOM = false;
+    bool EmitTags = true;
+    bool EmitExplicitNull = false;
+    bool EmitTagDirectives = false;
+    bool EmitYAMLDirective = false;
+    bool PrettyPrint = true;
+    TYAMLBlockScalarStyle BlockScalarStyle = TYAMLBlockScalarStyle::bssNone;
+    TYAMLBlockChompingIndicator BlockChomping = TYAMLBlockChompingIndicator::bciClip;
+  };
+  TSettings FSettings;
 };
 
 /// How documents are read.

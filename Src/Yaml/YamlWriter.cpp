@@ -126,13 +126,16 @@ void TYAMLWriterImpl::WriteMember(const TYAMLValue& value, int inner, bool canFl
 }
 
 void TYAMLWriterImpl::WriteComments(const TYAMLCollection& collection, int indent) {
-  if (!collection.FindComments()) return;
-  for (const auto& comment : *collection.FindComments()) {
-    for (const StringView line : SplitLines(comment.Text)) {
+  const auto write = [&](const String& comment) {
+    for (const StringView line : SplitLines(comment)) {
       BeginLine(indent);
       WriteLine(u"# " + OnOneLine(String(line)));
     }
-  }
+  };
+  // What stood behind the closing bracket has no place of its own here.
+  if (!collection.GetComment().empty()) write(collection.GetComment());
+  if (!collection.FindComments()) return;
+  for (const auto& comment : *collection.FindComments()) write(comment.Text);
 }
 
 void TYAMLWriterImpl::WriteCollection(const TYAMLCollection& collection, TIndent indent) {

@@ -48,7 +48,8 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
     std::replace(text.begin(), text.end(), u'|', u'\n');
     EXPECT_EQ(Rewritten(text), yaml);
   }
-  // A comment goes with what it stands before.
+  // Comments go with what they stand before, or behind.
+  EXPECT_EQ(Rewritten(u"a: [1] # one\nb: 2 # two"), u"a:|  # one|  - 1|b: 2 # two|");
   EXPECT_EQ(Rewritten(u"a: |\n  x\n# first\nb:\n  c: 1"), uR"(a: "x\n"|b:|  # first|  c: 1|)");
 }
 
