@@ -262,6 +262,8 @@ unsigned TTransport::Send(TExchange& exchange) {
   const long highest =
       settings.EnableTLS1_3 ? CURL_SSLVERSION_MAX_TLSv1_3 : CURL_SSLVERSION_MAX_TLSv1_2;
   set(CURLOPT_SSLVERSION, CURL_SSLVERSION_TLSv1_2 | highest);
+  // With the folder too, each connection would read all certificates of the machine again.
+  set(CURLOPT_CAPATH, static_cast<const char*>(nullptr));
   set(CURLOPT_SSL_VERIFYSTATUS, long(settings.EnableCertificateRevocationCheck));
   if (settings.AllowSelfSignedCertificates) {
     set(CURLOPT_SSL_VERIFYPEER, 0L);
