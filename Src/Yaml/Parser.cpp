@@ -213,6 +213,9 @@ Ref<TYAMLValue> TYAMLParser::ParseProperties(TOwner owner) {
     SkipComments();
     isMissing = IsMissing(owner, true);
   }
+  if (!anchor.empty() && FToken.IsKey && FToken.Line == owner.Line) {
+    RegisterAnchor(std::exchange(anchor, {}), {TakeKey()});  // not of the mapping that it begins
+  }
   const TYAMLTag tag(tagText);
   auto value =
       isMissing ? TYAMLValue::New(vtNull, {}, tag) : ParseContent(owner.Kind == TOwner::Root, tag);

@@ -68,6 +68,7 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
        uR"({"base":{"x":1},"derived":{"x":1,"y":2}})"},
       {u"- &a {x: 1.10, y: 1}\n- &b {y: 2, z: No}\n- <<: [*a, *b]\n  x: 3",
        uR"([{"x":1.10,"y":1},{"y":2,"z":"No"},{"x":3,"y":1,"z":"No"}])"},
+      {u"&k a: 1\nb: *k\nc: &m\n  d: *k\ne: *m", uR"({"a":1,"b":"a","c":{"d":"a"},"e":{"d":"a"}})"},
       {u"a: !!str &x 1\nb: *x\n*x : 2", uR"({"a":"1","b":"1","1":2})"},
       {u"- !!set {a: 1, b: 2}\n- !!set\n  ? c\n  ? d", uR"([["a","b"],["c","d"]])"},
       {u"- !!int '7'\n- !!null x\n- !<tag:x,2000:y> [1]\n- !a/b:c.d e", uR"([7,null,[1],"e"])"},
