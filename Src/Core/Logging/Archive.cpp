@@ -23,7 +23,7 @@ void TKWLogArchive::Open(const String& fileName, bool isReadOnly,
     FDatabase = std::make_unique<TKWLogArchiveDBImpl>(FFileName, isReadOnly, progress);
     FHasFailed = false;
   } catch (const EDatabaseError& error) {
-    if (error.Cause != EDatabaseError::Damaged) throw;
+    if (error.Cause != EDatabaseError::Damaged || isReadOnly) throw;
     RecoverFromBrokenLogFile(error);
   }
 }

@@ -14,14 +14,9 @@ static constexpr StringView IsLocked = u"Log file is locked by another Kestrelwo
 /// None for a log that can only be read.
 static std::unique_ptr<TFileLock> LockLog(const String& fileName) {
   if (IsFileReadOnly(fileName)) return nullptr;
-  try {
-    auto lock = TFileLock::Take(ChangeFileExt(fileName, u".kw8lck"));
-    if (!lock) throw Exception(String(IsLocked));
-    return lock;
-  } catch (const EOSError&) {
-    if (!FileExists(fileName)) throw;
-    return nullptr;
-  }
+  auto lock = TFileLock::Take(ChangeFileExt(fileName, u".kw8lck"));
+  if (!lock) throw Exception(String(IsLocked));
+  return lock;
 }
 
 TKWLogArchiveDBImpl::TKWLogArchiveDBImpl(const String& fileName, bool isReadOnly,

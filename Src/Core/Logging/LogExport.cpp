@@ -63,11 +63,34 @@ String StatusText(TStatusTag tag) {
 
 /// A span of time, with all its hours.
 struct TSpan {
-  explicit TSpan(TDateTime time) : Seconds(std::llround(time.Value * 86400)) {}
+  explicit TSpan(TDateTime time) : Seconds(std::llround(time.Value * 86400'000) / 1000) {}
 
   const int64_t Seconds;
   const int64_t Hours = Seconds / 3600, Minutes = Seconds / 60 % 60, Rest = Seconds % 60;
 };
+
+/// Without the codes by which programs colour their output in a terminal.
+String WithoutColours(StringView text) {
+  constexpr char16_t Escape = u'\x1B';
+  if (text.find(Escape) == text.npos) return String(text);
+  String plain;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] != Escape) {
+      plain += text[i];
+      continue;
+    }
+    const char16_t kind = ++i < text.size() ? text[i] : u'\0';
+    if (kind == u'[') {  // up to a letter
+      while (++i < text.size() && text[i] < u'@') {
+      }
+    } else if (kind == u']') {  // up to a bell or another code
+      while (++i < text.size() && text[i] != u'\a' && text[i] != Escape) {
+      }
+      if (i < text.size() && text[i] == Escape) ++i;
+    }
+  }
+  return plain;
+}
 
 /// What of a build is written. Rows and messages are read a few at a time: a build that runs goes
 /// on meanwhile.
@@ -206,7 +229,7 @@ class TTextWriter : public TLogWriter {
   void WriteMessages(const TRow& row, int indent) override {
     const String blanks = SpaceString(indent + 12);
     ForEachMessage(row.LogID, [&](const TRowMessage& message) {
-      const StringView text = TextOfMessage(message.Text);
+      const String text = WithoutColours(TextOfMessage(message.Text));
       if (text.empty()) return;
       for (const StringView line : SplitStr(text)) {
         FFile->Write(blanks);
@@ -215,30 +238,6 @@ class TTextWriter : public TLogWriter {
     });
   }
 };
-
-/// Without the codes by which programs colour their output in a terminal. XML could hold them only
-/// in part.
-String WithoutColours(StringView text) {
-  constexpr char16_t Escape = u'\x1B';
-  if (text.find(Escape) == text.npos) return String(text);
-  String plain;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != Escape) {
-      plain += text[i];
-      continue;
-    }
-    const char16_t kind = ++i < text.size() ? text[i] : u'\0';
-    if (kind == u'[') {  // up to a letter
-      while (++i < text.size() && text[i] < u'@') {
-      }
-    } else if (kind == u']') {  // up to a bell or another code
-      while (++i < text.size() && text[i] != u'\a' && text[i] != Escape) {
-      }
-      if (i < text.size() && text[i] == Escape) ++i;
-    }
-  }
-  return plain;
-}
 
 /// The messages of one action. Those of one status that follow each other share an element.
 class TXMLMessages {
