@@ -1,4 +1,7 @@
+#include <sys/stat.h>
+
 #include <filesystem>
+#include <thread>
 
 #include "Base/Format.h"
 #include "Core/Interfaces/Logging.h"
@@ -121,6 +124,19 @@ TEST_F(ApplicationLog, MakesAPage) {
             }),
             u"ExportIOException: Stylesheet not found: /none.xsl");
   EXPECT_EQ(temporaryFiles(), before);
+}
+
+TEST_F(ApplicationLog, CanBeSentThroughAPipe) {
+  Load(Write(u"demo.kwp8", Fails));
+  RunBuild();
+  const std::string pipe = RealPath(GetPath(u"pipe"));
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  std::string text;
+  std::thread reader([&] { text = TFileStream(GetPath(u"pipe"), TFileMode::Read).ReadToEnd(); });
+  Instance->ExportCurrentLog(nullptr, {GetPath(u"pipe"), TExportFormat::efText}, {}, true);
+  reader.join();
+  EXPECT_NE(text.find("Target : Default"), text.npos);
+  EXPECT_TRUE(std::filesystem::is_fifo(pipe));
 }
 
 TEST_F(ApplicationLog, ShowsNoOtherBuildInsteadOfThisOne) {

@@ -6,7 +6,13 @@ TBufferedFileStream::TBufferedFileStream(StringView fileName, TFileMode mode, si
     : TBufferedFileStream(std::make_shared<TFileStream>(fileName, mode), bufferSize) {}
 
 TBufferedFileStream::TBufferedFileStream(std::shared_ptr<TFileStream> file, size_t bufferSize)
-    : FFile(std::move(file)), FPage(std::max<size_t>(bufferSize, 1)), FSize(FFile->GetSize()) {}
+    : FFile(std::move(file)), FPage(std::max<size_t>(bufferSize, 1)) {
+  try {
+    FSize = FFile->GetSize();
+  } catch (const EStreamError&) {
+    FIsPipe = true;
+  }
+}
 
 TBufferedFileStream::~TBufferedFileStream() {
   try {
@@ -17,8 +23,10 @@ TBufferedFileStream::~TBufferedFileStream() {
 
 void TBufferedFileStream::FlushBuffer() {
   if (!FIsPageChanged) return;
-  FFile->SetPosition(FPageStart);
+  // What follows on the last page needs no other place, and a pipe has none.
+  if (!FIsPipe || FPageStart != FPipeEnd) FFile->SetPosition(FPageStart);
   FFile->Write(FPage.data(), FPageCount);
+  FPipeEnd = FPageStart + int64_t(FPageCount);
   if (MustFlush) FFile->Flush();
   FIsPageChanged = false;
 }

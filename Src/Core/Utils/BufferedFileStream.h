@@ -35,7 +35,9 @@ class TBufferedFileStream : public TStream {
   size_t FPageCount = 0;    // the bytes of it that belong to the file
   bool FIsPageChanged = false;
   int64_t FPosition = 0;
-  int64_t FSize;
+  int64_t FSize = 0;
+  bool FIsPipe = false;
+  int64_t FPipeEnd = 0;  // what a pipe has got
 };
 
 /// Has pages of whole kilobytes, at most 32, and does not go beyond the end of the file.
