@@ -9,13 +9,17 @@
 namespace Lumra {
 namespace {
 
-TEST(Startup, HappensOnce) {
-  InitCore();
-  InitCore();
-  EXPECT_NE(TCoreIoC::Resolve<IKWProject>(), TCoreIoC::Resolve<IKWProject>());
-  ShutDownCore();
-  InitCore();
-  EXPECT_TRUE(CoreScriptingService()->GetItems().empty());
+/// In a process of its own: the core cannot be started again.
+TEST(StartupDeathTest, HappensOnce) {
+  const auto startAndEnd = [] {
+    InitCore();
+    InitCore();
+    const bool areNew = TCoreIoC::Resolve<IKWProject>() != TCoreIoC::Resolve<IKWProject>();
+    ShutDownCore();
+    InitCore();
+    std::_Exit(areNew && CoreScriptingService()->GetItems().empty() ? 0 : 1);
+  };
+  EXPECT_EXIT(startAndEnd(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Startup, ReturnCodesHaveNames) {
