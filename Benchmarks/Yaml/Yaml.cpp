@@ -43,6 +43,7 @@ const std::string& YAMLText() {
 }
 
 template <class F> void MeasureReading(benchmark::State& state, const std::string& text, F read) {
+  read(text);  // the first run also pays for the memory, which the system gives slowly
   for (auto _ : state) read(text);
   state.SetBytesProcessed(int64_t(state.iterations() * text.size()));
 }
