@@ -34,9 +34,9 @@ class TTextReader {
     if (c == u'\r' || c == u'\n') StartLine(c);
     return c;
   }
-  /// Reads on as long as the test holds for the next character. It must not for the character 0.
+  /// Reads on as long as the test holds for the next character. It must not for line ends.
   template <class TTest> void ReadWhile(TTest test) {
-    while (test(Peek())) Read();
+    while (!GetIsAtEnd() && test(FText[FOffset - 1])) ++FOffset;
   }
 
  private:

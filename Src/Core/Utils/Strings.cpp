@@ -250,9 +250,10 @@ String FastTagReplace(StringView text, StringView startTag, StringView endTag,
 std::vector<StringView> SplitStr(StringView text) {
   std::vector<StringView> lines;
   for (;;) {
-    const size_t end = text.find_first_of(u"\r\n");
+    const auto isLineEnd = [](char16_t c) { return c == u'\r' || c == u'\n'; };
+    const size_t end = std::find_if(text.begin(), text.end(), isLineEnd) - text.begin();
     lines.push_back(text.substr(0, end));
-    if (end == text.npos) return lines;
+    if (end == text.size()) return lines;
     text.remove_prefix(end);
     const bool endsWithBoth = text.starts_with(LineBreak);
     text.remove_prefix(endsWithBoth ? 2 : 1);

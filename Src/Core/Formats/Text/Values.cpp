@@ -6,17 +6,23 @@ namespace Lumra {
 
 static bool IsSpecial(char16_t c) { return c == u'"' || c == u'+' || c == u'=' || c == u'>'; }
 
-String EscapeString(StringView text) {
-  const auto needsCare = [](char16_t c) { return c == u'\\' || IsSpecial(c) || c == 0; };
-  String result;
-  result.reserve(text.size());
+void AppendEscaped(String& target, StringView text) {
+  const auto needsCare = [](char16_t c) {
+    return c <= u'\\' && (c == u'\\' || IsSpecial(c) || c == 0);
+  };
   for (;;) {
     const auto next = std::find_if(text.begin(), text.end(), needsCare);
-    result.append(text.begin(), next);
-    if (next == text.end()) return result;
-    result += *next ? String{u'\\', *next} : u" ";
+    target.append(text.begin(), next);
+    if (next == text.end()) return;
+    target += *next ? String{u'\\', *next} : u" ";
     text.remove_prefix(next - text.begin() + 1);
   }
+}
+
+String EscapeString(StringView text) {
+  String result;
+  AppendEscaped(result, text);
+  return result;
 }
 
 String UnEscapeString(StringView text) {

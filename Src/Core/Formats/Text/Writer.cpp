@@ -78,13 +78,16 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
   const size_t column = FText.size() - start;
   if (!value.empty() && std::all_of(value.begin(), value.end(), IsInWord) &&
       GetKeyword(value, true) == TDSLTokenKind::tkText) {
-    FText.append(EscapeString(value)).append(LineBreak);
+    AppendEscaped(FText, value);
+    FText += LineBreak;
     return;
   }
   const auto lines = SplitStr(value);
   for (const StringView& line : lines) {
     if (&line != &lines.front()) FText.append(u" +\r\n").append(column, u' ');
-    FText.append(u"\"").append(EscapeString(line)).append(u"\"");
+    FText += u'"';
+    AppendEscaped(FText, line);
+    FText += u'"';
   }
   FText += LineBreak;
 }
