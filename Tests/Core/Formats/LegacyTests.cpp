@@ -77,7 +77,9 @@ TEST_F(LegacyProject, StartsWithDefaultAndNoLongerWithMain) {
     EXPECT_EQ(TargetsOf(*project), names) << ToUtf8(targets);
     const auto start = project->GetActionLists()->GetStartActionList();
     EXPECT_EQ(Outline(*start->GetRootAction()), outline);
-    if (names.size() == 1 && targets.starts_with(main)) EXPECT_EQ(start->GetTargetID(), u"{M}");
+    if (names.size() == 1 && targets.starts_with(main)) {
+      EXPECT_EQ(start->GetTargetID(), u"{M}");
+    }
     // It is a project like others from then on.
     const String saved = SaveProject(*project);
     EXPECT_EQ(SaveProject(*LoadProject(saved)), saved);
@@ -90,8 +92,7 @@ TEST_F(LegacyProject, HadItsScriptsInProperties) {
       u"<![CDATA[x = \"a &lt; b\"]]></Property></Object></LMXML>";
   const auto project = Load(u".kwp5", xml);
   ASSERT_EQ(project->GetProjectGlobalScriptCount(), 1);
-  EXPECT_EQ(project->GetProjectGlobalScript(0)->GetScriptLanguage(), u"VBScript");
-  EXPECT_EQ(project->GetProjectGlobalScript(0)->GetScript(), u"x = \"a < b\"");
+  EXPECT_EQ(project->GetProjectGlobalScript(u"VBScript")->GetScript(), u"x = \"a < b\"");
   EXPECT_EQ(Load(u".kwp6", xml)->GetProjectGlobalScriptCount(), 0);
 }
 

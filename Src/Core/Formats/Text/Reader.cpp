@@ -6,11 +6,6 @@
 
 namespace Lumra {
 
-Ref<ISerializable> TDSLProjectReader::LoadFromFile(StringView fileName) {
-  TFileStream stream(fileName, TFileMode::Read);
-  return LoadFromStream(stream);
-}
-
 Ref<ISerializable> TDSLProjectReader::LoadFromStream(TStream& stream) {
   const String text = DecodeText(stream.ReadToEnd()).Text;
   TDSLParser parser(text);

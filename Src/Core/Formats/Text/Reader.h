@@ -7,7 +7,6 @@ namespace Lumra {
 
 /// Reads a project from its text, whole or not at all: Exception with all errors found.
 struct TDSLProjectReader {
-  static Ref<ISerializable> LoadFromFile(StringView fileName);
   /// From the position of the stream to its end.
   static Ref<ISerializable> LoadFromStream(TStream& stream);
 };

@@ -14,12 +14,6 @@ namespace Lumra {
 
 static constexpr int IndentWidth = 2;
 
-void TDSLWriter::WriteToFile(ISerializable& project, StringView fileName, TEncoding encoding) {
-  TMemoryStream stream;
-  WriteToStream(project, stream, encoding);
-  ReplaceFile(fileName, stream.GetBytes());
-}
-
 void TDSLWriter::WriteToStream(ISerializable& project, TStream& stream, TEncoding encoding) {
   FStream = &stream;
   FEncoding = encoding;

@@ -10,8 +10,6 @@ namespace Lumra {
 /// objects always give the same bytes.
 class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomPropertyWriter {
  public:
-  /// The file is replaced only when the whole text has been made.
-  void WriteToFile(ISerializable& project, StringView fileName, TEncoding encoding);
   /// From the position of the stream on, with the mark of the encoding.
   void WriteToStream(ISerializable& project, TStream& stream, TEncoding encoding);
 

@@ -3,8 +3,10 @@
 #include <random>
 
 #include "Base/Format.h"
+#include "Core/Formats/Reader.h"
 #include "Core/Formats/Text/Reader.h"
 #include "Core/Formats/Text/Writer.h"
+#include "Core/Formats/Writer.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Utils/Crypto.h"
 #include "Tests/Core/Serialization/Objects.h"
@@ -361,16 +363,21 @@ TEST_F(TextFormat, FailureLeavesTheFileAsItWas) {
     static void Describe(TDescription<TNameless, TBlock>&) {}
     const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TNameless>(); }
   };
-  const String fileName = FromUtf8(testing::TempDir()) + u"project.kwp8";
-  const auto project = New<TTestProject>();
-  project->Name = u"Größe";
-  TDSLWriter().WriteToFile(*project, fileName, TEncoding::UTF8);
-  project->Children = {New<TBlock>()};
-  project->Children[0]->Children = {New<TNameless>()};
-  EXPECT_EQ(MessageOf([&] { TDSLWriter().WriteToFile(*project, fileName, TEncoding::UTF8); }),
-            u"Exception: project: block: No serializationType for TNameless");
-  EXPECT_TRUE(project->GetObjectStates().IsEmpty());
-  EXPECT_EQ(Supports<TBlock>(TDSLProjectReader::LoadFromFile(fileName))->Name, u"Größe");
+  for (const StringView name : {u"project.kwp8", u"project.kwx8", u"project.kwz8"}) {
+    const String fileName = FromUtf8(testing::TempDir()) + String(name);
+    const auto writer = TProjectWriterFactory::CreateWriter(fileName);
+    const auto project = New<TTestProject>();
+    project->Name = u"Größe";
+    writer->WriteToFile(*project, fileName, TEncoding::UTF8);
+    project->Children = {New<TBlock>()};
+    project->Children[0]->Children = {New<TNameless>()};
+    const String message =
+        MessageOf([&] { writer->WriteToFile(*project, fileName, TEncoding::UTF8); });
+    EXPECT_TRUE(message.ends_with(u" for TNameless")) << ToUtf8(message);
+    EXPECT_TRUE(project->GetObjectStates().IsEmpty());
+    const auto loaded = TProjectReaderFactory::CreateReader(fileName)->LoadFromFile(fileName);
+    EXPECT_EQ(Supports<TBlock>(loaded)->Name, u"Größe");
+  }
 }
 
 }  // namespace
