@@ -116,7 +116,9 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
   }
   const TPropertyInfo* property = FindProperty(object, name);
   if (!property) {
-    TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
+    // What an unknown class had is no news.
+    const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
+    if (!isSkipped) TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
     return isRead || GetErrors().size() < MaxErrors;
   }
   if (isRead) SetStoredText(object, *property, value, *FProject);
