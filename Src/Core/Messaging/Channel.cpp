@@ -78,7 +78,7 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
 };
 
 /// Stands for the channel of a parent, in an included project.
-class TLumraMessageChannelProxy : public TOwnedMessageChannel {
+class TLumraMessageChannelProxy : public TOwnedMessageChannel, public virtual IMessageChannelProxy {
  public:
   explicit TLumraMessageChannelProxy(const Ref<IMessageChannel>& channel)
       : FActualChannel(channel) {}
@@ -94,6 +94,7 @@ class TLumraMessageChannelProxy : public TOwnedMessageChannel {
   TOnErrorMethod GetOnError() const override { return FActualChannel->GetOnError(); }
   void SetOnError(TOnErrorMethod value) override { FActualChannel->SetOnError(std::move(value)); }
   void HandleError(const String& message) override { FActualChannel->HandleError(message); }
+  Ref<IMessageChannel> GetActualChannel() const override { return FActualChannel; }
   void Subscribe(const Ref<IMessageDispatcher>& value) override {
     FActualChannel->Subscribe(value);
   }

@@ -61,12 +61,10 @@ class TMessageQueue {
   }
 
   void Add(const TPostedMessage& message) {
-    std::vector<TPostedMessage> delivered;
     {
       const std::lock_guard lock(FLock);
       if (!FIsEnabled || !FTarget) return;
       FMessages.push_back(message);
-      std::swap(FDelivered, delivered);
       TMessagingControl::ChangeGlobalQueueDepth(1);
       if (FMessages.size() > 1) return;  // the thread is awake already
     }
@@ -102,10 +100,8 @@ class TMessageQueue {
       lock.lock();
       FIsBusy = false;
       if (const auto hasReturned = std::exchange(FHasReturned, nullptr)) hasReturned->Set();
-      std::move(FHandled.begin(), FHandled.end(), std::back_inserter(FDelivered));
-      FHandled.clear();
       lock.unlock();
-      Rest();
+      if (FIsUI) std::this_thread::sleep_for(1ms);  // the main thread has other work too
     }
   }
   void End() {
@@ -129,11 +125,11 @@ class TMessageQueue {
   void Deliver(const TMessageTarget& target, int turn) {
     FHandlingThread = std::this_thread::get_id();
     while (!FBatch.empty() && IsDelivering() && FTargetsSoFar == turn) {
-      FHandled.push_back(std::move(FBatch.front()));
+      const TPostedMessage message = std::move(FBatch.front());
       FBatch.pop_front();
       // Nothing may end the thread: the queue would fill up and stop the build.
       try {
-        target(*FHandled.back());
+        target(*message);
       } catch (const std::exception& error) {
         HandleError(FromUtf8(error.what()));
       } catch (...) {
@@ -141,23 +137,6 @@ class TMessageQueue {
       }
     }
     FHandlingThread = std::thread::id();
-  }
-
-  /// Leaves the main thread time for other work. Any other target is soon asked again: to wake its
-  /// thread for each record would cost more than to deliver it.
-  void Rest() {
-    if (FIsUI) {
-      std::this_thread::sleep_for(1ms);
-    } else {
-      const auto end = std::chrono::steady_clock::now() + 50us;
-      while (TMessagingControl::GetGlobalQueueDepth() < int(BatchSize) &&
-             std::chrono::steady_clock::now() < end) {
-        std::this_thread::yield();
-      }
-    }
-    std::vector<TPostedMessage> delivered;
-    const std::lock_guard lock(FLock);
-    if (FIsUI || FMessages.empty()) std::swap(FDelivered, delivered);
   }
 
   void HandleError(const String& message) {
@@ -177,17 +156,13 @@ class TMessageQueue {
   mutable std::mutex FLock;  // of all that follows
   std::condition_variable FHasChanged;
   std::deque<TPostedMessage> FMessages;
-  /// Whoever posts the next one frees them: memory is fastest where it came from.
-  std::vector<TPostedMessage> FDelivered;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
   bool FIsBusy = false;
   std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for the target
   bool FIsOver = false;
 
-  // For the thread alone.
-  std::deque<TPostedMessage> FBatch;
-  std::vector<TPostedMessage> FHandled;
+  std::deque<TPostedMessage> FBatch;  // for the thread alone
 };
 
 class TMessageDispatcher : public TWeakReferencedObject, public virtual IMessageDispatcher {
@@ -199,10 +174,14 @@ class TMessageDispatcher : public TWeakReferencedObject, public virtual IMessage
   Ref<IMessageChannel> GetChannel() const override { return FQueue->GetChannel(); }
   void SetChannel(const Ref<IMessageChannel>& value) override {
     const Ref<IMessageChannel> former = GetChannel();
-    if (former == value) return;
+    Ref<IMessageChannel> channel = value;
+    while (const auto proxy = Supports<IMessageChannelProxy>(channel)) {
+      channel = proxy->GetActualChannel();
+    }
+    if (former == channel) return;
     if (former) former->UnSubscribe(this);
-    FQueue->SetChannel(value);
-    if (value) value->Subscribe(this);
+    FQueue->SetChannel(channel);
+    if (channel) channel->Subscribe(this);
   }
   TMessageTarget GetTarget() const override { return FQueue->GetTarget(); }
   void SetTarget(const TMessageTarget& value) override { FQueue->SetTarget(value); }

@@ -1,6 +1,16 @@
 #pragma once
 
+#include "Base/Reference.h"
+
 namespace Lumra {
+
+class IMessageChannel;
+
+/// A channel that stands for another one, which may outlast it.
+class IMessageChannelProxy : public virtual IInterface {
+ public:
+  virtual Ref<IMessageChannel> GetActualChannel() const = 0;
+};
 
 /// Slows down those who post when those who handle records fall behind. It counts the records in
 /// all queues of the process.
