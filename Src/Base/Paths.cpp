@@ -33,13 +33,15 @@ void MapDrive(char16_t letter, StringView folder) {
   }
 }
 
+static bool HasDrive(StringView path) { return path.size() > 1 && path[1] == u':'; }
+
 std::string RealPath(StringView path) {
   if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
   if (path.starts_with(u'/')) return ToUtf8(path);
   if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
   String real(path);
   std::replace(real.begin(), real.end(), u'\\', u'/');
-  if (path.size() > 1 && path[1] == u':') {
+  if (HasDrive(path)) {
     const std::lock_guard lock(Drives().Lock);
     const auto drive = Drives().Folders.find(path.substr(0, 1));
     if (drive == Drives().Folders.end()) return {};
@@ -48,7 +50,12 @@ std::string RealPath(StringView path) {
   return ToUtf8(real);
 }
 
-char16_t PathDelimiter(StringView path) { return path.starts_with(u'/') ? u'/' : u'\\'; }
+char16_t PathDelimiter(StringView path) {
+  const bool isOfThisMachine =
+      path.starts_with(u'/') ||
+      (path.find(u'/') != path.npos && path.find(u'\\') == path.npos && !HasDrive(path));
+  return isOfThisMachine ? u'/' : u'\\';
+}
 
 String JoinPath(StringView folder, StringView name) {
   const char16_t delimiter = PathDelimiter(folder);
@@ -59,7 +66,7 @@ String JoinPath(StringView folder, StringView name) {
 }
 
 static size_t FindFileName(StringView path) {
-  const size_t end = path.find_last_of(path.starts_with(u'/') ? u"/" : u"\\:");
+  const size_t end = path.find_last_of(PathDelimiter(path) == u'/' ? u"/" : u"\\:");
   return end == path.npos ? 0 : end + 1;
 }
 
@@ -77,7 +84,7 @@ String ChangeFileExt(StringView path, StringView extension) {
 }
 
 bool SamePath(StringView a, StringView b) {
-  return a.starts_with(u'/') || b.starts_with(u'/') ? a == b : SameText(a, b);
+  return PathDelimiter(a) == u'/' || PathDelimiter(b) == u'/' ? a == b : SameText(a, b);
 }
 
 static mode_t TypeOf(StringView path) {
