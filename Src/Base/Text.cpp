@@ -132,9 +132,22 @@ size_t FindText(StringView text, StringView sought, size_t start) {
 String LowerCase(StringView text) { return Changed<ToLower>(text); }
 String UpperCase(StringView text) { return Changed<ToUpper>(text); }
 
-int CompareLocaleText(StringView a, StringView b) { return Compare<ToLocaleLower>(a, b); }
+// The letter among which an accented one stands in a list.
+static char16_t ToBaseLetter(char16_t c) {
+  static constexpr StringView BaseLetters =
+      u"aaaaaaaceeeeiiiidnooooo\xD7ouuuuytsaaaaaaaceeeeiiiidnooooo\xF7ouuuuyty"
+      u"aaaaaaccccccccddddeeeeeeeeeegggggggghhhhiiiiiiiiiiiijjkkkllllllllllnnnnnnnnnoooooooo"
+      u"rrrrrrssssssssttttttuuuuuuuuuuuuwwyyyzzzzzzs";
+  static_assert(BaseLetters.size() == 0x180 - 0xC0);
+  return c >= 0xC0 && c < 0x180 ? BaseLetters[c - 0xC0] : ToLocaleLower(c);
+}
+
+int CompareLocaleText(StringView a, StringView b) {
+  const int order = Compare<ToBaseLetter>(a, b);
+  return order ? order : Compare<ToLocaleLower>(a, b);
+}
 bool SameLocaleText(StringView a, StringView b) {
-  return a.size() == b.size() && !CompareLocaleText(a, b);
+  return a.size() == b.size() && !Compare<ToLocaleLower>(a, b);
 }
 String LocaleLowerCase(StringView text) { return Changed<ToLocaleLower>(text); }
 String LocaleUpperCase(StringView text) { return Changed<ToLocaleUpper>(text); }

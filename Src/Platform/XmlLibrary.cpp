@@ -284,6 +284,7 @@ static TLibraryDocument Apply(xsltStylesheet* styleSheet, const TLibraryDocument
                               const TXSLTemplate::TParameters& parameters, const TReport& report) {
   const std::unique_ptr<xsltTransformContext, decltype(&xsltFreeTransformContext)> context(
       xsltNewTransformContext(styleSheet, input.get()), &xsltFreeTransformContext);
+  context->opLimit = 500'000'000;  // some minutes: a style sheet may call itself for ever
   for (const auto& [name, value] : parameters) {
     xsltQuoteOneUserParam(context.get(), ToLibrary(ToUtf8(name)), ToLibrary(ToUtf8(value)));
   }

@@ -63,6 +63,14 @@ TEST(Text, ComparesNamesAndProse) {
   EXPECT_TRUE(SameText(u"Straße", u"STRAßE"));
   EXPECT_FALSE(SameText(u"é", u"É"));
   EXPECT_TRUE(SameLocaleText(u"Élan ДА", u"éLAN да"));
+  for (const auto& [before, after] : {std::pair(u"Elan", u"état"),
+                                      {u"état", u"zebra"},
+                                      {u"Łódź", u"lz"},
+                                      {u"resume", u"résumé"},
+                                      {u"z", u"я"}}) {
+    EXPECT_LT(CompareLocaleText(before, after), 0) << ToUtf8(after);
+    EXPECT_GT(CompareLocaleText(after, before), 0) << ToUtf8(after);
+  }
   EXPECT_EQ(LocaleUpperCase(u"naïve ω"), u"NAÏVE Ω");
   EXPECT_LT(CompareText(u"a_", u"Ab"), 0);
   EXPECT_GT(CompareText(u"ab", u"A"), 0);

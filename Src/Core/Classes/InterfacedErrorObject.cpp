@@ -10,6 +10,8 @@ TErrorInfo TInterfacedErrorObject::SafeCall(const std::function<void()>& operati
     return {};
   } catch (const std::exception& error) {
     return {UnexpectedFailure, FromUtf8(error.what()), FMyID};
+  } catch (...) {
+    return {UnexpectedFailure, u"Unknown error", FMyID};
   }
 }
 

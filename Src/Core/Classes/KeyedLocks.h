@@ -5,6 +5,8 @@
 #include <mutex>
 #include <thread>
 
+#include "Base/Threads.h"
+
 namespace Lumra {
 
 /// Locks known by a key, each of which lives only as long as it is used. A thread may take one
@@ -18,7 +20,13 @@ template <class TKey> class TKeyedLocks {
     TRecord& record = FRecords[key];
     const auto self = std::this_thread::get_id();
     ++record.Users;
-    record.IsFree.wait(lock, [&] { return record.Depth == 0 || record.Owner == self; });
+    const auto isFree = [&] { return record.Depth == 0 || record.Owner == self; };
+    if (!MainThread::IsCurrent()) record.IsFree.wait(lock, isFree);
+    while (!record.IsFree.wait_for(lock, std::chrono::milliseconds(5), isFree)) {
+      lock.unlock();
+      MainThread::Serve();  // the owner may need it
+      lock.lock();
+    }
     record.Owner = self;
     ++record.Depth;
   }

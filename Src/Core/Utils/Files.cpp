@@ -100,8 +100,8 @@ String TFileInfo::GetTemporaryFileName(StringView prefix, StringView folder) {
 }
 
 String TFileInfo::GetUniqueTempFile(StringView prefix, StringView extension) {
-  const String start = JoinPath(TPathUtils::GetTemporaryPath(), prefix);
   try {
+    const String start = JoinPath(TPathUtils::GetTemporaryPath(), prefix);
     return CreateNewFile([&](int number) {
       return start + (number ? NumberToText(number) : String()) + String(extension);
     });

@@ -40,9 +40,10 @@ using TRanges = std::vector<TMatchRange>;
 class TSearch {
  public:
   TSearch(std::shared_ptr<const TCompiledPattern> pattern, StringView text)
-      : Pattern(std::move(pattern)), FText(text) {}
+      : Pattern(std::move(pattern)), Input(text), FText(text) {}
 
   const std::shared_ptr<const TCompiledPattern> Pattern;
+  const String Input;
 
   TRanges Find(size_t start) const {
     TRanges ranges = Pattern->Match(StringView(FText).substr(FFirst), start - FFirst);
@@ -61,8 +62,8 @@ class TSearch {
                ? StringView()
                : StringView(FText).substr(range.Start, range.End - range.Start);
   }
-  String GetBefore(const TMatchRange& range) const {
-    return FDone + FText.substr(FRest, range.Start - FRest);
+  StringView GetBefore(const TMatchRange& range) const {
+    return StringView(Input).substr(0, Input.size() - (FText.size() - range.Start));
   }
   StringView GetAfter(const TMatchRange& range) const {
     return StringView(FText).substr(range.End);
@@ -138,7 +139,7 @@ class TReplacement {
       case u'&':
         return GetGroup(0);
       case u'`':
-        return FSearch.GetBefore(FGroups[0]);
+        return String(FSearch.GetBefore(FGroups[0]));
       case u'\'':
         return String(FSearch.GetAfter(FGroups[0]));
       case u'+':
@@ -149,7 +150,7 @@ class TReplacement {
         if (!isDollar) return u"\\";
         break;
       case u'_':
-        if (isDollar) return FSearch.GetText();
+        if (isDollar) return FSearch.Input;
     }
     return std::nullopt;
   }

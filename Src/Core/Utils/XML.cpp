@@ -144,7 +144,7 @@ bool TransformXMLtoHTML(StringView outputName, StringView styleSheetName,
   error.clear();
   String failure;
   try {
-    failure = u"Error creating stylesheet DOM : ";
+    failure = u"Error parsing xslt file - reason: ";
     const auto styleSheet = TXMLDocument::FromFile(styleSheetName);
     failure = u"Error assigning stylesheet : ";
     const TXSLTemplate styles(styleSheet);

@@ -67,6 +67,7 @@ TEST(RegularExpression, Replaces) {
       {u"JEAN-LUC o'neil", u".+", u"\\i0, \\f0", u"Jean-Luc O'neil, Jean-luc o'neil"},
       {u"k=v", u"(?<Key>\\w)=(\\w)", u"${Key}\\g<Key>${2}${No}\\2$3.", u"kkvv."},
       {u"xay", u"a(b)?", u"[$&$`$'$_$+]", u"x[axyxay]y"},
+      {u"abcd", u".", u"$`$_", u"abcdaabcdababcdabcabcd"},
       {u"a", u"a", u"$$ \\$ \\\\ $x ${ ${a b} \\g<a $", u"$ $ \\ $x ${ ${a b} \\g<a $"},
       {u"ab", u"(a)(b)", u"$12", u"a2"},
       {u"abcdefghijk", u"(a)(b)(c)(d)(e)(f)(g)(h)(i)(j)(k)", u"$11", u"k"},
@@ -95,7 +96,7 @@ TEST(RegularExpression, AsksForReplacements) {
     return match.Value() + match.Value();
   };
   EXPECT_EQ(RegEx::Replace(u"a1b2", u"\\d", replace), u"a11b22");
-  EXPECT_EQ(seen, u"2a| 5a11b| ");
+  EXPECT_EQ(seen, u"2a| 5a1b| ");
   const auto fail = [](IMatch&) -> String { throw Exception(u"no"); };
   EXPECT_THROW(RegEx::Replace(u"1", u"\\d", fail), Exception);
 }
