@@ -30,6 +30,8 @@ TEST(Paths, HaveParts) {
       {u"/a.b/c\\d", u"/a.b/", u"c\\d", u"", u"/a.b/c\\d.x"},
       {u"C:\\a.b\\c", u"C:\\a.b\\", u"c", u"", u"C:\\a.b\\c.x"},
       {u"C:d.e", u"C:", u"d.e", u".e", u"C:d.x"},
+      {u"v1.2/readme", u"v1.2/", u"readme", u"", u"v1.2/readme.x"},
+      {u"./build.sh", u"./", u"build.sh", u".sh", u"./build.x"},
       {u"", u"", u"", u"", u".x"},
   };
   for (const auto& [path, folder, name, extension, changed] : cases) {

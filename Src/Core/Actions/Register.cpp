@@ -15,6 +15,7 @@
 #include "Core/Actions/Lists/ListActions.h"
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListIteratorAction.h"
+#include "Core/Actions/Programs/CommandLine.h"
 #include "Core/Actions/Reporting/MetricsAction.h"
 #include "Core/Actions/Reporting/StatusActions.h"
 #include "Core/Actions/Service.h"
@@ -23,6 +24,7 @@
 #include "Core/Actions/Variables/IfVariableDefined.h"
 #include "Core/Actions/Variables/ResetVariableAction.h"
 #include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Scripting/Service.h"
 #include "Core/Serialization/Registry.h"
 
 namespace Lumra {
@@ -80,6 +82,7 @@ void RegisterCoreActions() {
   }
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection,
                                           TKWListObject, TKWSetMetricsAction>();
+  CoreScriptingService()->RegisterEnumConstants(TypeInfo<TQuoted>());
 }
 
 }  // namespace Lumra
