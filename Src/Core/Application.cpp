@@ -47,7 +47,7 @@ void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode
   FProjectIsReadOnly = IsFileReadOnly(fileName);
   TProjectFileVersion version;
   try {
-    version = ReadProject(fileName);
+    version = ReadProject(TPathUtils::ExpandRelativePath(fileName, {}));
     SetParentApplication(parent, hookNamespace);
     for (const auto& target : FProject->GetActionLists()->ToList()) {
       RemoveUndefinedActions(*target->GetRootAction());
