@@ -1,5 +1,6 @@
 #include "Core/Utils/IniFile.h"
 
+#include "Base/Format.h"
 #include "Base/Paths.h"
 #include "Base/StringList.h"
 #include "Core/Utils/Files.h"
@@ -102,8 +103,12 @@ std::optional<String> TIniDocument::Read(StringView section, StringView key) con
 }
 
 void TIniDocument::Write(StringView section, StringView key, StringView value) {
+  const String name = OneLine(key);
+  const TLine line(name + u"=" + OneLine(value));
+  if (name.empty() || line.Key != name || name[0] == u'[') {
+    throw EArgumentException(Format(u"\"%s\" cannot be the name of a value in an INI file.", key));
+  }
   std::vector<TLine>& lines = GetLines(OneLine(section));
-  const TLine line(OneLine(key) + u"=" + OneLine(value));
   const auto old = FindKey(lines, line.Key);
   if (old == lines.end()) {
     lines.push_back(line);
@@ -123,6 +128,45 @@ void TIniDocument::EraseSection(StringView section) {
   std::erase_if(FSections, [&](const TSection& other) { return SameText(other.Name, section); });
 }
 
+constexpr std::pair<StringView, StringView> Marks[] = {
+    {u"{[CRLF]}", u"\r\n"},   {u"{[CR]}", u"\r"}, {u"{[LF]}", u"\n"},
+    {u"{[NUL]}", {u"\0", 1}}, {u"{[SP]}", u" "},  {u"{[TAB]}", u"\t"}};
+
+String ToIniValue(StringView text) {
+  String value;
+  while (!text.empty()) {
+    const bool isEnd = value.empty() || text.size() == 1;
+    const auto mark = std::find_if(std::begin(Marks), std::end(Marks), [&](const auto& mark) {
+      return text.starts_with(mark.second) && (isEnd || !IsBlank(text[0]));
+    });
+    if (mark == std::end(Marks)) {
+      value += text[0];
+      text.remove_prefix(1);
+    } else {
+      value += mark->first;
+      text.remove_prefix(mark->second.size());
+    }
+  }
+  return value;
+}
+
+String FromIniValue(StringView value) {
+  String text;
+  while (!value.empty()) {
+    const auto mark = std::find_if(std::begin(Marks), std::end(Marks), [&](const auto& mark) {
+      return SameText(value.substr(0, mark.first.size()), mark.first);
+    });
+    if (mark == std::end(Marks)) {
+      text += value[0];
+      value.remove_prefix(1);
+    } else {
+      text += mark->second;
+      value.remove_prefix(mark->first.size());
+    }
+  }
+  return text;
+}
+
 static TDecodedText Load(StringView fileName) {
   if (!FileExists(fileName)) return {{}, TEncoding::UTF8, false};
   return TFileReader::LoadFromFile(fileName);
@@ -138,9 +182,10 @@ TLumraIniFile::TLumraIniFile(StringView fileName, const TDecodedText& text)
 
 String TLumraIniFile::ReadString(StringView section, StringView key,
                                  StringView defaultValue) const {
-  String value = Read(section, key).value_or(String(defaultValue));
-  const bool isQuoted = value.size() > 1 && (value[0] == u'"' || value[0] == u'\'');
-  return isQuoted && value.back() == value[0] ? value.substr(1, value.size() - 2) : value;
+  const auto value = Read(section, key);
+  if (!value) return String(defaultValue);
+  const bool isQuoted = value->size() > 1 && ((*value)[0] == u'"' || (*value)[0] == u'\'');
+  return isQuoted && value->back() == (*value)[0] ? value->substr(1, value->size() - 2) : *value;
 }
 
 void TLumraIniFile::UpdateFile() const {

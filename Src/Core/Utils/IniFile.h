@@ -21,7 +21,8 @@ class TIniDocument {
   bool HasSection(StringView section) const { return FindSection(section) != nullptr; }
   /// Without the blanks around it. Nothing when there is no such key.
   std::optional<String> Read(StringView section, StringView key) const;
-  /// Names and values are one line: line breaks in them become blanks.
+  /// Names and values are one line: line breaks in them become blanks. EArgumentException for a
+  /// name that would be read as another, or as none.
   void Write(StringView section, StringView key, StringView value);
   void DeleteKey(StringView section, StringView key);
   void EraseSection(StringView section);
@@ -46,6 +47,11 @@ class TIniDocument {
   std::vector<TSection> FSections;
   String FLineBreak;
 };
+
+/// A value that comes back as it was: what a line cannot hold, or loses at its ends, becomes a mark
+/// such as "{[CRLF]}".
+String ToIniValue(StringView text);
+String FromIniValue(StringView value);
 
 /// An INI file that other programs use too: a value may stand in quotes, and the encoding stays.
 /// Whoever changes a file that others may change meanwhile holds its TFileMutex.

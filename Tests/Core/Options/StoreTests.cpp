@@ -77,12 +77,15 @@ TEST_F(OptionStore, KeepsValues) {
   writer->WriteDateTime(u"When", time);
   writer->WriteTime(u"Time", time);
   writer->WriteFloat(u"Half", -0.5);
-  writer->WriteString(u"Unix", u"a\nb\rc");
   // They are seen before they are in the file.
   EXPECT_EQ(reader->ReadDateTime(u"When", {}), time);
-  EXPECT_EQ(DecodeDateTime(reader->ReadTime(u"Time", {})).Hour, 13);
+  EXPECT_EQ(reader->ReadTime(u"Time", {}),
+            EncodeDateTime({.Hour = 13, .Minute = 14, .Second = 15}));
   EXPECT_EQ(reader->ReadFloat(u"Half", 0), -0.5);
-  EXPECT_EQ(reader->ReadString(u"Unix", u""), u"a\r\nb\r\nc");
+  for (const char16_t* text : {u"a\nb\rc", u", ", u" \t a  b\t", u" ", u"\r\n", u""}) {
+    writer->WriteString(u"Text", text);
+    EXPECT_EQ(reader->ReadString(u"Text", u"-"), text);
+  }
   EXPECT_FALSE(FileExists(GetProductIniFileName()));
   reader->SetKey(u"A", true);
   EXPECT_FALSE(reader->HasKey(u"A"));
@@ -100,6 +103,30 @@ TEST_F(OptionStore, CommitsWhenItEnds) {
   EXPECT_EQ(GetUserFile(), "\xEF\xBB\xBF[A]\r\nB=1\r\n\r\n");
 }
 
+TEST_F(OptionStore, KeepsWhatOthersHaveWrittenMeanwhile) {
+  const auto writer = NewOptionsWriter(ktUser);
+  writer->SetKey(u"A");
+  for (const char16_t* name : {u"Same", u"Mine", u"Theirs", u"Gone"}) writer->WriteInteger(name, 1);
+  writer->SetKey(u"Erased");
+  writer->WriteInteger(u"B", 1);
+  writer->Commit();
+  EXPECT_EQ(std::filesystem::status(ToUtf8(GetProductUserIniFileName())).permissions(),
+            std::filesystem::perms(0600));
+
+  ReplaceFile(GetProductUserIniFileName(),
+              "[A]\r\nSame=1\r\nMine=2\r\nTheirs=2\r\n\r\n"
+              "[Erased]\r\nB=1\r\n\r\n[Other]\r\n; by hand\r\nC=1\r\n\r\n");
+  writer->SetKey(u"Erased", true);
+  writer->SetKey(u"A");
+  writer->WriteInteger(u"Mine", 3);
+  writer->WriteInteger(u"New", 3);
+  writer->Commit();
+  EXPECT_EQ(GetUserFile(),
+            "\xEF\xBB\xBF[A]\r\nSame=1\r\nMine=3\r\nTheirs=2\r\nNew=3\r\n\r\n"
+            "[Other]\r\n; by hand\r\nC=1\r\n\r\n");
+  EXPECT_EQ(writer->HasKey(u"Other"), true);
+}
+
 TEST_F(OptionStore, TellsWhatCannotBeWritten) {
   Environment::Set(u"LUMRA_COMMON_DATA", u"/dev/null");
   const auto writer = NewOptionsWriter(ktMachine);
@@ -107,6 +134,13 @@ TEST_F(OptionStore, TellsWhatCannotBeWritten) {
   writer->WriteString(u"B", u"1");
   EXPECT_THROW(writer->Commit(), Exception);
   EXPECT_FALSE(IsKestrelworksINIWritable());
+}
+
+TEST_F(OptionStore, GivesEachUserMachineSettingsUntilThereAreCommonOnes) {
+  Environment::Remove(u"LUMRA_COMMON_DATA");
+  if (FileExists(u"/var/lib/Lumra/Kestrelworks8/Kestrelworks8.ini")) GTEST_SKIP();
+  EXPECT_EQ(GetProductIniFileName(), GetPath(u"XDG_CONFIG_HOME/Kestrelworks8/Machine.ini"));
+  EXPECT_TRUE(IsKestrelworksINIWritable());
 }
 
 TEST_F(OptionStore, MainThreadServesWhoeverHasTheFile) {

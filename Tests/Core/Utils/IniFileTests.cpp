@@ -44,6 +44,14 @@ TEST(IniDocument, ChangesOnlyWhatIsWritten) {
             u"; of all\n[Paths]\nOUT=D:\n; a comment\nEmpty=\n\nMore=1\n\n[New]\nA=1  [Trap]\n\n");
 }
 
+TEST(IniDocument, RefusesNamesThatNoLineHolds) {
+  TIniDocument document(u"[A]\na=1\n");
+  for (const char16_t* name : {u"a=b", u";a", u"[a", u"", u" "}) {
+    EXPECT_THROW(document.Write(u"A", name, u"2]"), EArgumentException) << ToUtf8(name);
+  }
+  EXPECT_EQ(document.GetText(), u"[A]\na=1\n\n");
+}
+
 class IniFile : public TOwnFolders {};
 
 TEST_F(IniFile, KeepsItsEncoding) {
@@ -52,7 +60,7 @@ TEST_F(IniFile, KeepsItsEncoding) {
     TFileWriter::SaveToFile(name, u"[é]\r\nA='é'\r\n", true, encoding);
     TLumraIniFile file(name);
     EXPECT_EQ(file.ReadString(u"é", u"a", u"default"), u"é");
-    EXPECT_EQ(file.ReadString(u"é", u"b", u"default"), u"default");
+    EXPECT_EQ(file.ReadString(u"é", u"b", u"'default'"), u"'default'");
     file.Write(u"é", u"B", u"2");
     file.UpdateFile();
     const auto saved = TFileReader::LoadFromFile(name);
