@@ -14,6 +14,8 @@
 #include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Variables.h"
 #include "Core/Messaging/Messaging.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Logging.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Startup.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -191,6 +193,9 @@ int main() {
     return arguments.NeedsHelp ? 0 : 2;
   }
   std::signal(SIGINT, [](int) { ++Interrupts; });
+  RegisterGeneralOptions();
+  RegisterOptionsCrypto();
+  RegisterLogOptions();
   InitCore();
   TSerializationRegistry::ClassNotFoundProc() = [](const String& name, bool&) {
     std::cerr << "Left out, as it is unknown: " << ToUtf8(name) << std::endl;

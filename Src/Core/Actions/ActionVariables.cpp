@@ -5,10 +5,9 @@
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/ErrorReporting.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/VariableLists.h"
 
 namespace Lumra {
-
-using enum TVariableScope;
 
 Ref<IVariableNameSpace> TKWAction::GetVariableNameSpace() const {
   const auto parent = GetParent();
@@ -60,40 +59,13 @@ bool TKWAction::GetIsInteractive() const {
 
 std::vector<String> TKWAction::GetVariablesList(bool isEditable, TVariableScopes scopes,
                                                 TVariableTypes types) const {
-  if (scopes.IsEmpty()) scopes = {vtLocal, vtParameters, vtProject, vtEnvironment};
-  std::vector<String> names;
   const auto variables = GetVariableNameSpace();
-  if (!variables) return names;
-  for (const auto& variable : variables->AllVariables({})) {
-    const bool canEdit = scopes.Contains(variable->GetVariableScope()) && !variable->GetIsMacro();
-    if (isEditable && !canEdit) continue;
-    if (!types.IsEmpty() && !types.Contains(variable->GetVariableType())) continue;
-    names.push_back(variable->GetName());
-  }
-  return names;
-}
-
-/// One wrong macro must not keep editors from showing the others.
-static String GetShownValue(IVariable& variable) {
-  if (variable.GetIsPassword()) return u"****";
-  try {
-    const String value = variable.GetAsString();
-    return value.empty() && !variable.GetIsMacro() ? variable.GetDefaultValue() : value;
-  } catch (const Exception& error) {
-    return u"Error : " + error.GetMessage();
-  }
+  return variables ? ListVariables(*variables, isEditable, scopes, types) : std::vector<String>();
 }
 
 std::vector<String> TKWAction::GetVariablesNameDefaultValuePairs() const {
-  std::vector<String> pairs;
   const auto variables = GetVariableNameSpace();
-  if (!variables) return pairs;
-  for (const auto& variable : variables->AllVariables({})) {
-    pairs.push_back(variable->GetName() + u"=" + GetShownValue(*variable));
-  }
-  std::sort(pairs.begin(), pairs.end(),
-            [](const String& a, const String& b) { return CompareLocaleText(a, b) < 0; });
-  return pairs;
+  return variables ? ListVariableValues(*variables) : std::vector<String>();
 }
 
 String TKWAction::ExpandString(StringView text, bool raiseExceptions) {

@@ -19,8 +19,9 @@ class IKWOptionStore : public virtual IInterface {
   virtual void PopKey() = 0;
   virtual TKWOptionType GetOptionType() const = 0;
   virtual bool HasKey(StringView name) const = 0;
-  /// Writes the settings of this kind to their file, over what other processes wrote. A store that
-  /// ends with changes does it too, but tells nobody when that fails.
+  /// Writes what was changed in this kind to its file; what other processes have changed there
+  /// meanwhile is seen from now on. A store that ends with changes does it too, but tells nobody
+  /// when that fails.
   virtual void Commit() = 0;
 };
 
@@ -53,10 +54,28 @@ class IKWOptionsWriter : public virtual IKWOptionStore {
   virtual String GetFilename() const = 0;
 };
 
-/// The options on one page.
+/// The options on one page, in a section of their own.
 class IKWOptionsObject : public virtual IInterface {
  public:
   virtual String GetOptionsName() const = 0;
+  /// The names by which scripts find the page, between vertical bars.
+  virtual String GetScriptOptionsName() const = 0;
+  virtual String GetOptionsCategory() const = 0;
+  virtual String GetSearchKeyWords() const = 0;
+  virtual TKWOptionType GetOptionType() const = 0;
+  /// The section.
+  virtual String GetOptionKey() const = 0;
+  /// That of earlier versions, if it was another.
+  virtual String GetOldVersionOptionKey() const = 0;
+  /// Whether the options come from there.
+  virtual bool GetWasUpgraded() const = 0;
+  virtual void SetWasUpgraded(bool wasUpgraded) = 0;
+
+  // From and to the section that is set.
+  virtual void LoadOptions(IKWOptionsReader& reader) = 0;
+  virtual void SaveOptions(IKWOptionsWriter& writer) = 0;
+  /// Whether the options are others than those last loaded or saved.
+  virtual bool IsModified() const = 0;
 };
 
 Ref<IKWOptionsReader> NewOptionsReader(TKWOptionType type);

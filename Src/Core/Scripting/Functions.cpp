@@ -7,6 +7,7 @@
 #include "Base/Format.h"
 #include "Base/Guid.h"
 #include "Core/Interfaces/HostMethods.h"
+#include "Core/Options/Service.h"
 #include "Core/Process/RunProcess.h"
 #include "Core/Scripting/Objects/Objects.h"
 #include "Core/Scripting/ScriptStop.h"
@@ -237,6 +238,11 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   String DecryptString(const String& value) {
     return TCryptoUtils::DecryptString(TCryptoAlgorithm::Blowfish, value);
   }
+  /// A page of options, or Null when there is none.
+  Variant GetOptionsObject(const String& name) {
+    const auto options = OptionsService().GetOptionsByScriptName(name);
+    return options ? DispatchFor(options) : Variant::Null();
+  }
   String EncryptStringWithKey(TCryptoAlgorithm algorithm, const String& value, const String& key) {
     return TCryptoUtils::EncryptStringWithKey(algorithm, value, key);
   }
@@ -263,6 +269,7 @@ void TGlobalScriptFunctionsWrapper::Describe(
   info.Method(u"SetBuildStatusMethod", &T::SetBuildStatusMethod, u"value");
   info.Method(u"SetBuildStatusMethodEx", &T::SetBuildStatusMethodEx, u"value", u"setColour",
               u"colour", u"setBold", u"isBold");
+  info.Method(u"GetOptionsObject", &T::GetOptionsObject, u"Name");
   for (const char16_t* name : {u"RunProcess", u"ScriptRunProcess"}) {
     info.Method(name, &T::ScriptRunProcess, u"AppPath", u"AppParams", u"HideWin", u"MustWait",
                 u"startDir");

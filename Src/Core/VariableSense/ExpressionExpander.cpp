@@ -1,9 +1,12 @@
 #include "Core/VariableSense/ExpressionExpander.h"
 
 #include "Core/Interfaces/Project.h"
+#include "Core/IoC/IoC.h"
 #include "Core/Variables/AntiRecursion.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
 #include "Core/Variables/Namespace.h"
 #include "Core/Variables/Passwords.h"
+#include "Core/Variables/VariableLists.h"
 
 namespace Lumra {
 
@@ -118,7 +121,43 @@ String TExpressionExpander::ExpandExpressionWithOptions(const TExpressionExpande
                  .Options = options});
 }
 
+namespace {
+
+/// Knows the variables of the system and of the environment, as there is no project.
+class TOptionStringExpand : public TWeakReferencedObject, public virtual IStringExpand {
+ public:
+  String ExpandString(StringView text, bool raiseExceptions) override {
+    return TExpressionExpander::ExpandExpression(nullptr, TVariables().System.Get(), text,
+                                                 raiseExceptions);
+  }
+  String ExpandStringWithDefaultValues(StringView text, bool raiseExceptions) override {
+    return TExpressionExpander::ExpandExpressionDefault(nullptr, TVariables().System.Get(), text,
+                                                        raiseExceptions);
+  }
+  std::vector<String> GetVariablesList(bool isEditable, TVariableScopes scopes,
+                                       TVariableTypes types) const override {
+    return ListVariables(*TVariables().System, isEditable, scopes, types);
+  }
+  std::vector<String> GetVariablesNameDefaultValuePairs() const override {
+    return ListVariableValues(*TVariables().System);
+  }
+
+ private:
+  struct TVariables {
+    TVariables() { System->SetParentNamespace(Environment); }
+
+    const Ref<IGlobalVariableNameSpaceManager> Manager =
+        TCoreGlobalVariableNamespaceManager::Service();
+    const Ref<IVariableNameSpace> Environment =
+        Manager->GetEnvironmentVariableNamespace()->ThreadSafeClone();
+    const Ref<IVariableNameSpace> System = Manager->GetSystemVariableNamespace()->ThreadSafeClone();
+  };
+};
+
+}  // namespace
+
 void VariableSense::RegisterTypes() {
+  TCoreIoCRegister::RegisterType<IStringExpand, TOptionStringExpand>();
   ReferenceLanguage() = {
       .Expand =
           [](bool useDefaults, const Ref<IKWProject>& project, IVariableNameSpace& nameSpace,

@@ -3,7 +3,7 @@
 #include "Base/Format.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Interfaces/TriggerFiles.h"
-#include "Core/Options/Interfaces.h"
+#include "Core/Options/General.h"
 
 namespace Lumra {
 
@@ -78,10 +78,9 @@ void TKWActiveScriptEngine::SetAction(const Ref<IKWAction>& action) {
 }
 
 void TKWActiveScriptEngine::EngineAllocated() {
-  const auto options = NewOptionsReader(TKWOptionType::ktUser);
-  options->SetKey(u"Scripting");
-  FAddsVariables = options->ReadBool(u"AddVariablesToGlobalScope", true);
-  FIsExplicit = options->ReadBool(u"OptionExplicit", false);
+  const auto options = ScriptOptions();
+  FAddsVariables = !options || options->AddVariablesToGlobalScope;
+  FIsExplicit = options && options->OptionExplicit;
 }
 
 void TKWActiveScriptEngine::Prepare(std::vector<TScriptParameter> parameters) {

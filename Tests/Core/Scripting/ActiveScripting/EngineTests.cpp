@@ -1,5 +1,6 @@
 #include "Core/Interfaces/HostMethods.h"
-#include "Core/Options/Interfaces.h"
+#include "Core/Options/General.h"
+#include "Core/Options/Service.h"
 #include "Core/Scripting/ActiveScripting/Engine.h"
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/Provider.h"
@@ -91,11 +92,11 @@ TEST_F(ActiveScriptEngine, HidesVariablesWhereToldSo) {
   EXPECT_EQ(Evaluate(u"typeof X == 'undefined' && KWVars.X == 0"), u"true");
   FEngine.reset();
 
-  const auto options = NewOptionsWriter(TKWOptionType::ktUser);
-  options->SetKey(u"Scripting");
-  options->WriteBool(u"AddVariablesToGlobalScope", false);
+  RegisterGeneralOptions();
+  ScriptOptions()->AddVariablesToGlobalScope = false;
   Bind();
   EXPECT_EQ(Evaluate(u"typeof X == 'undefined'"), u"true");
+  OptionsService().ResetOptionsList();
 }
 
 TEST_F(ActiveScriptEngine, TellsTheScriptThatAnErrorIsIn) {
