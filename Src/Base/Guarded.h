@@ -15,6 +15,7 @@ template <class T> class TGuarded {
     std::swap(FValue, value);
     return *this;
   }
+  TGuarded& operator=(const TGuarded& other) { return *this = other.Get(); }
   operator T() const { return Get(); }
   T Get() const {
     const std::lock_guard guard(FLock);

@@ -1,6 +1,7 @@
 #include "Core/Options/Service.h"
 
 #include "Core/IoC/IoC.h"
+#include "Core/Options/Custom.h"
 #include "Core/Utils/Product.h"
 
 namespace Lumra {
@@ -125,15 +126,22 @@ static std::vector<IKWOptionsObject*> SavePages(const std::vector<IKWOptionsObje
       if (!keptSections.contains(section.Key)) writer.SetKey(section.Key, true);
     }
   }
-  std::vector<IKWOptionsObject*> failed;
+  const auto save = [&](IKWOptionsObject& page) {
+    writer.SetKey(page.GetOptionKey());
+    page.SaveOptions(writer);
+  };
+  std::vector<IKWOptionsObject*> saved, failed;
   for (size_t i = 0; i < pages.size(); ++i) {
     try {
-      writer.SetKey(pages[i]->GetOptionKey());
-      pages[i]->SaveOptions(writer);
+      save(*pages[i]);
+      saved.push_back(pages[i]);
     } catch (const Exception&) {
       if (!error) error = std::current_exception();
       failed.push_back(pages[i]);
       for (const TOldSection& section : oldSections[i]) section.Restore(writer);
+      for (IKWOptionsObject* other : saved) {
+        if (SameText(other->GetOptionKey(), pages[i]->GetOptionKey())) save(*other);
+      }
     }
   }
   return failed;
@@ -194,6 +202,18 @@ void TOptionsService::RegisterOptions(const TClassInfo& optionClass) {
   Register({JoinName(face.Category, face.Name), face.Category, face.SearchKeyWords,
             [&optionClass] { return Supports<IKWOptionsObject>(optionClass.New()); }});
   FLiveList = nullptr;
+}
+
+void TOptionsService::RegisterCustomOptions(const String& guid) {
+  const auto definition = FindUserOptionsDef()(guid);
+  if (!definition || definition->GetTitle().empty()) return;  // a page is stored by its title
+  const String category = definition->GetCategory();
+  const std::lock_guard guard(FLock);
+  Register({JoinName(category, definition->GetTitle()), category, definition->GetSearchKeyWords(),
+            [guid]() -> Ref<IKWOptionsObject> {
+              const auto definition = FindUserOptionsDef()(guid);  // as the package is now
+              return definition ? New<TKWUserOptionsObject>(*definition) : nullptr;
+            }});
 }
 
 void TOptionsService::RegisterOptionPages(StringView category, StringView name,

@@ -16,7 +16,7 @@ struct TOptionInfo {
   String Name;  // category and page name: "Kestrelworks\Logging"
   String Category;
   String SearchKeyWords;
-  std::function<Ref<IKWOptionsObject>()> NewOptions;
+  std::function<Ref<IKWOptionsObject>()> NewOptions;  // may give none
   std::vector<TOptionPageClass> PageClasses = {};
 };
 
@@ -60,6 +60,8 @@ class TOptionsService {
   /// The first of a category and name counts. All pages are loaded anew when they are next asked
   /// for; those handed out before are no longer the live ones.
   void RegisterOptions(const TClassInfo& optionClass);
+  /// Adds the options of an action package, found by their GUID, to the live pages.
+  void RegisterCustomOptions(const String& guid);
   /// Does nothing for a name that is not registered.
   void RegisterOptionPages(StringView category, StringView name,
                            const std::vector<TOptionPageClass>& pages);

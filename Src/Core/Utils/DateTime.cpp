@@ -111,6 +111,20 @@ std::optional<TDateTime> TDateTimeUtils::TryStrToDateExact(StringView text, Stri
   return reader.GetValue();
 }
 
+String TDateTimeUtils::ToFileText(TDateTime value) {
+  return FormatDateTime(u"yyyy-mm-dd hh\":\"nn\":\"ss", value);
+}
+
+std::optional<TDateTime> TDateTimeUtils::FromFileText(StringView text) {
+  // A time alone is one of day 0.
+  for (const String& moment : {String(text), u"1899-12-30 " + String(text)}) {
+    for (const StringView format : {u"yyyy-M-d h:n:s", u"yyyy-M-d"}) {
+      if (const auto value = TryStrToDateExact(moment, format, 0)) return value;
+    }
+  }
+  return TextToDateTime(text);
+}
+
 TDateTime TDateTimeUtils::UtcNow() {
   constexpr int DaysUntil1970 = 25569;
   const auto now = floor<milliseconds>(system_clock::now().time_since_epoch());

@@ -11,6 +11,10 @@ struct TDateTimeUtils {
   /// come after the pivot year. That counts from this year if it is below 100.
   static std::optional<TDateTime> TryStrToDateExact(StringView text, StringView dateFormat,
                                                     int pivotYear);
+  /// As files hold a date and time, whatever people see: "2015-03-04 05:06:07".
+  static String ToFileText(TDateTime value);
+  /// The date or the time may be missing. Text that has another form is read as people write it.
+  static std::optional<TDateTime> FromFileText(StringView text);
   static TDateTime UtcNow();
   static TDateTime UtcToday();
   /// "2015-03-04T05:06:07.089+10:00", or a "Z" at the end for universal time.

@@ -1,12 +1,14 @@
 #include <gmock/gmock.h>
 
 #include "Base/Paths.h"
+#include "Core/Options/Custom.h"
 #include "Core/Options/General.h"
 #include "Core/Options/Logging.h"
 #include "Core/Options/Service.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
+#include "Tests/Core/Options/NewProcess.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
 
@@ -41,6 +43,25 @@ class TTroubledOptions : public TKWOptionsObject {
     Trouble = u"";
     throw Exception(u"cannot load");
   }
+};
+
+class TPackageOptions : public TWeakReferencedObject, public virtual IKWUserOptionsDef {
+ public:
+  TPackageOptions(const String& category, const std::vector<TKWUserActionPropertyDef>& properties)
+      : FCategory(category), FProperties(properties) {}
+
+  String GetGUID() const override { return FCategory; }
+  String GetTitle() const override { return u"My Tool"; }
+  String GetCategory() const override { return FCategory; }
+  String GetSearchKeyWords() const override { return {}; }
+  TKWOptionsSaveLocation GetOptionsLocation() const override {
+    return TKWOptionsSaveLocation::olUser;
+  }
+  std::vector<TKWUserActionPropertyDef> GetProperties() const override { return FProperties; }
+
+ private:
+  const String FCategory;
+  const std::vector<TKWUserActionPropertyDef> FProperties;
 };
 
 class Options : public TOwnFolders {
@@ -161,6 +182,59 @@ TEST_F(Options, SufferNothingFromEachOther) {
   EXPECT_EQ(reader->ReadInteger(u"VariablesEditDlgCommentPos", 0), 2);
 }
 
+TEST_F(Options, OfPackagesShareSections) {
+  using enum TKWUserActionPropertyType;
+  std::vector<Ref<IKWUserOptionsDef>> packages = {
+      New<TPackageOptions>(
+          u"Git",
+          std::vector<TKWUserActionPropertyDef>{{u"Notes", ptStrings, u"Line1\r\nLine2"},
+                                                {u"Token", ptString, u"secret", true},
+                                                {u"Separator", ptString, u", "},
+                                                {u"Since", ptDateTime, u"2020-02-29 13:14:15"},
+                                                {u"Depth", ptInteger, u"many"},
+                                                {u"On", ptBoolean, u"true"}}),
+      New<TPackageOptions>(u"Docker",
+                           std::vector<TKWUserActionPropertyDef>{{u"Folder", ptString, u"/opt"}})};
+  FindUserOptionsDef() = [&](StringView guid) -> Ref<IKWUserOptionsDef> {
+    for (const auto& package : packages) {
+      if (package->GetGUID() == guid) return package;
+    }
+    return nullptr;
+  };
+  const auto live = [](StringView category) {
+    return Supports<TKWUserOptionsObject>(OptionsService().GetOptionsByName(category, u"my tool"));
+  };
+  const auto first = OptionsService().GetOptionsList();
+  OptionsService().RegisterCustomOptions(u"Git");
+  const auto git = live(u"git");
+  OptionsService().RegisterCustomOptions(u"Docker");
+  EXPECT_EQ(live(u"git"), git);  // what it holds may not be saved yet
+  EXPECT_TRUE(git->IsModified());
+  Save();
+  EXPECT_FALSE(git->IsModified());
+  EXPECT_THAT(Read(GetProductUserIniFileName()),
+              testing::HasSubstr(
+                  "[My Tool]\nNotes=Line1##_1310_##Line2\nToken=nQllZHqN\nSeparator=,{[SP]}\n"
+                  "Since=2020-02-29 13:14:15\nDepth=0\nOn=1\nFolder=/opt\n\n"));
+
+  git->GetPropertyStore()->SetValue(u"notes", u"");
+  git->GetPropertyStore()->SetValue(u"since", Now());
+  EXPECT_TRUE(git->IsModified());
+  TKWOptionsObject::SetDefaultCryptoAlgorithm(TCryptoAlgorithm::AES256);
+  OptionsService().GetOptionsList()->LoadOptions();
+  EXPECT_FALSE(git->IsModified());
+  EXPECT_EQ(git->GetPropertyStore()->GetAsString(u"Notes"), u"Line1\r\nLine2");
+  EXPECT_EQ(git->GetPropertyStore()->GetAsString(u"Token"), u"secret");
+  Save();
+  EXPECT_THAT(Read(GetProductUserIniFileName()), testing::HasSubstr("Token=nQllZHqN\n"));
+  TKWOptionsObject::SetDefaultCryptoAlgorithm(TCryptoAlgorithm::Blowfish);
+
+  packages.clear();  // a list made now cannot know what they were
+  OptionsService().ResetOptionsList();
+  EXPECT_FALSE(live(u"git"));
+  FindUserOptionsDef() = [](StringView) { return nullptr; };
+}
+
 TEST_F(Options, AreFoundByName) {
   RegisterLogOptions();
   RegisterGeneralOptions();
@@ -175,14 +249,14 @@ TEST_F(Options, AreFoundByName) {
   EXPECT_FALSE(OptionsService().GetOptionsByName(u"Kestrelworks", u"Nope"));
 }
 
-class OptionsOfTheMachine : public TOwnFolders {};
-
-TEST_F(OptionsOfTheMachine, AreNotSavedWithoutTheRight) {
+TEST_F(Options, OfTheMachineAreNotSavedWithoutTheRight) {
   Environment::Set(u"LUMRA_COMMON_DATA", u"/dev/null");
   RegisterLogOptions();
-  EXPECT_EQ(MessageOf([] { OptionsService().GetOptionsList()->SaveOptions(false, false); }),
-            u"Exception: \r\nThe following options could not be saved: \r\n"
-            u"Logging (failed writing to Kestrelworks INI)");
+  ExpectInNewProcess([] {
+    return MessageOf(Save) ==
+           u"Exception: \r\nThe following options could not be saved: \r\n"
+           u"Logging (failed writing to Kestrelworks INI)";
+  });
   EXPECT_NE(MessageOf([] { OptionsService().GetOptionsList()->SaveOptions(true, false); }), u"");
 }
 

@@ -8,6 +8,7 @@
 #include "Core/Utils/FileMutex.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
+#include "Tests/Core/Options/NewProcess.h"
 #include "Tests/Core/Utils/ForkedCall.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 
@@ -133,14 +134,14 @@ TEST_F(OptionStore, TellsWhatCannotBeWritten) {
   writer->SetKey(u"A");
   writer->WriteString(u"B", u"1");
   EXPECT_THROW(writer->Commit(), Exception);
-  EXPECT_FALSE(IsKestrelworksINIWritable());
+  ExpectInNewProcess([] { return !IsKestrelworksINIWritable(); });
 }
 
 TEST_F(OptionStore, GivesEachUserMachineSettingsUntilThereAreCommonOnes) {
   Environment::Remove(u"LUMRA_COMMON_DATA");
   if (FileExists(u"/var/lib/Lumra/Kestrelworks8/Kestrelworks8.ini")) GTEST_SKIP();
   EXPECT_EQ(GetProductIniFileName(), GetPath(u"XDG_CONFIG_HOME/Kestrelworks8/Machine.ini"));
-  EXPECT_TRUE(IsKestrelworksINIWritable());
+  ExpectInNewProcess(IsKestrelworksINIWritable);
 }
 
 TEST_F(OptionStore, MainThreadServesWhoeverHasTheFile) {

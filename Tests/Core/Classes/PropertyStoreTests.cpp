@@ -1,0 +1,41 @@
+#include <gtest/gtest.h>
+
+#include "Core/Classes/PropertyStore.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using enum TKWUserActionPropertyType;
+
+TEST(PropertyStore, KeepsValuesOfTheirType) {
+  const auto store = New<TPropertyStore>();
+  store->Setup({{u"Text", ptString, u" a "},
+                {u"Count", ptInteger, u"1"},
+                {u"On", ptBoolean, u"-1"},
+                {u"When", ptDateTime, u"2020-02-29 13:14:15"},
+                {u"Size", ptDouble, u"none"}});
+  EXPECT_EQ(store->GetNames(), u"Text,Count,On,When,Size");
+  const auto values = [&] {
+    String values;
+    for (const auto& item : *store) values += item->GetAsString() + u"|";
+    return values;
+  };
+  EXPECT_EQ(values(), u" a |1|True|2020-02-29 13:14:15|0|");
+  store->SetValue(u"count", u"7");
+  store->SetValue(u"ON", 0);
+  store->SetValue(u"when", u"2021-01-01");
+  store->SetValue(u"size", 1.5);
+  EXPECT_EQ(values(), u" a |7|False|2021-01-01 00:00:00|1.5|");
+  EXPECT_EQ(store->GetValue(u"Count").GetType(), varInt64);
+  EXPECT_NE(MessageOf([&] { store->SetValue(u"Count", u"many"); }), u"");
+  store->SetValue(u"Count", u"");
+  EXPECT_EQ(store->GetAsString(u"Count"), u"0");
+
+  EXPECT_EQ(store->IndexOf(u"None"), -1);
+  EXPECT_FALSE(store->FindProperty(u"None"));
+  EXPECT_EQ(MessageOf([&] { store->GetValue(u"None"); }), u"Exception: Property :None not found");
+}
+
+}  // namespace
+}  // namespace Lumra
