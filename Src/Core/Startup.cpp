@@ -4,14 +4,17 @@
 #include "Core/Actions/Register.h"
 #include "Core/Application.h"
 #include "Core/Logging/Logging.h"
+#include "Core/FileSets/FileSet.h"
 #include "Core/Process/Process.h"
 #include "Core/Project/Project.h"
+#include "Core/PropertySets/Registry.h"
 #include "Core/Scripting/Scripting.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Stepping/Stepping.h"
 #include "Core/VariableSense/ExpressionExpander.h"
 #include "Core/Variables/Variables.h"
+#include "Core/XMLObjects/XMLObject.h"
 #include "Platform/Descriptors.h"
 
 namespace Lumra {
@@ -28,6 +31,9 @@ void InitCore() {
   VariableSense::RegisterTypes();
   Scripting::RegisterTypes();
   Stepping::RegisterTypes();
+  FileSets::RegisterTypes();
+  PropertySets::RegisterTypes();
+  XMLObjects::RegisterTypes();
   Project::RegisterTypes();
   Actions::RegisterTypes();
   RegisterCoreActions();

@@ -2,11 +2,11 @@
 
 #include "Core/Interfaces/ProjectObjects.h"
 #include "Core/Interfaces/Types.h"
+#include "Platform/Folder.h"
 
 namespace Lumra {
 
 class IKWActionInternal;
-class IKWFileSetFilter;
 
 enum class TFileSetQuoteType { qtDouble, qtSingle, qtNone };
 enum class TFileSetSepType {
@@ -22,6 +22,11 @@ enum class TFileSetSepType {
   spNone
 };
 enum class TFileSetSorting { fsNone, fsNameNatural, fsNameASCII, fsSize, fsDate };
+// Of filters.
+enum class TFilterWhen { swBefore, swAfter, swEqual };
+enum class TFileDateAttrib { daCreated, daModified, daAccessed };
+enum class TSizeCompare { scLess, scMore, scEqual };
+enum class TFileSizeUnits { fsuBytes, fsuKBs, fsuMBs, fsuGBs };
 
 /// A mask for files or directories below the base directory of a file set.
 class IKWFileSetPattern : public virtual IInterface {
@@ -52,6 +57,25 @@ class IKWFileSetPatternList : public virtual IInterface {
   virtual void Clear() = 0;
 };
 
+/// What a search has found, for the filters to judge.
+struct TFileSetEntry {
+  StringView Path, Name;
+  const TFileStatus& Status;
+};
+
+class IKWFileSetFilter : public virtual IInterface {
+ public:
+  /// "Path Contains"
+  virtual String GetTypeName() const = 0;
+  /// What it selects, for people.
+  virtual String GetFilterInfo() const = 0;
+  /// Expands the texts, if there is an action to do it. False has been logged.
+  virtual bool Prepare(IKWActionInternal* action) = 0;
+  /// Whether no text has changed since.
+  virtual bool IsPrepared() const = 0;
+  virtual bool TestMatch(const TFileSetEntry& entry) = 0;
+};
+
 class IKWFileSetFilterList : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
@@ -60,6 +84,13 @@ class IKWFileSetFilterList : public virtual IInterface {
   virtual void AddFileSetFilter(const Ref<IKWFileSetFilter>& filter) = 0;
   virtual void Clear() = 0;
 };
+
+struct TFoundFile {
+  String Path;
+  int64_t Size;
+  double Modified;  // seconds since 1970
+};
+using TFoundFiles = std::vector<TFoundFile>;
 
 /// Finds files by patterns and filters, and keeps their paths.
 class IKWFileSet : public virtual IProjectObject {
@@ -87,13 +118,15 @@ class IKWFileSet : public virtual IProjectObject {
 
   /// Expands all texts, if there is an action to do it, searches and sorts.
   virtual void RefreshFileSet(IKWActionInternal* action) = 0;
-  /// Searches again with the texts of the last time.
+  /// Searches again with the texts of the last time, and with those that are new as they stand.
   virtual void Refresh() = 0;
 
   virtual int GetCount() const = 0;
   /// An empty text when there is none.
   virtual String GetFileName(int index) const = 0;
   virtual std::vector<String> GetFileList() const = 0;
+  /// As the last search found them; they never change.
+  virtual std::shared_ptr<const TFoundFiles> GetFoundFiles() const = 0;
   /// In bytes.
   virtual int64_t GetTotalSize() const = 0;
   // All paths in one text. What is not given is as set above.

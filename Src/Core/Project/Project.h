@@ -2,13 +2,13 @@
 
 #include <mutex>
 
-#include "Core/Interfaces/FileSets.h"
+#include "Core/FileSets/Services.h"
 #include "Core/Interfaces/Project.h"
-#include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Project/ProjectInfo.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/PropertySets/Services.h"
 #include "Core/Serialization/SerializableObject.h"
 #include "Core/Variables/Namespace.h"
 
@@ -72,10 +72,9 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   }
   void ResetProjectObjects() override { FProjObjList->ResetObjects(); }
 
-  // File sets and property sets have no services yet.
-  Ref<IPropertySetService> GetPropertySetService() const override { return nullptr; }
-  Ref<IFileSetService> GetFileSetService() const override { return nullptr; }
-  Ref<IKWFileSetService> GetFileSetAPI() override { return nullptr; }
+  Ref<IPropertySetService> GetPropertySetService() const override { return FPropertySetService; }
+  Ref<IFileSetService> GetFileSetService() const override { return FFileSetService; }
+  Ref<IKWFileSetService> GetFileSetAPI() override { return FFileSetAPI; }
 
   Ref<IProjectInfo> GetProjectInfo() const override { return FProjectInfo; }
 
@@ -104,6 +103,10 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   const Ref<IProjectObjectService> FProjectObjectService =
       New<TKWProjectObjectServiceImpl>(FProjObjList);
   const Ref<TKWProjectInfo> FProjectInfo = New<TKWProjectInfo>();
+  const Ref<IPropertySetService> FPropertySetService = New<TKWPropertySetServiceImpl>(FProjObjList);
+  const Ref<IFileSetService> FFileSetService =
+      New<TKWFileSetServiceImpl>(FProjObjList, FProjectObjectService);
+  const Ref<IKWFileSetService> FFileSetAPI = New<TKWFileSetAPI>(FProjObjList);
   mutable std::mutex FScriptsLock;
   TScripts FGlobalScripts;
 };

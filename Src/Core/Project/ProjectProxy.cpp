@@ -1,13 +1,13 @@
 #include "Core/Project/ProjectProxy.h"
 
+#include "Core/FileSets/Services.h"
 #include "Core/Interfaces/Actions.h"
-#include "Core/Interfaces/FileSets.h"
 #include "Core/Interfaces/ProjectInfo.h"
-#include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/ProjectObjects/Service.h"
+#include "Core/PropertySets/Services.h"
 #include "Core/Serialization/SerializableObject.h"
 
 namespace Lumra {
@@ -21,7 +21,10 @@ class TProjectProxy : public TSerializableObject,
  public:
   explicit TProjectProxy(const Ref<IKWProject>& project)
       : FProject(project),
-        FProjectObjectService(New<TKWProjectObjectServiceImpl>(FProjObjList, project)) {}
+        FProjectObjectService(New<TKWProjectObjectServiceImpl>(FProjObjList, project)),
+        FPropertySetService(New<TKWPropertySetServiceImpl>(FProjObjList, project)),
+        FFileSetService(New<TKWFileSetServiceImpl>(FProjObjList, FProjectObjectService, project)),
+        FFileSetAPI(New<TKWFileSetAPI>(FProjObjList, project)) {}
 
   /// No proxy, even if this is the proxy of one.
   Ref<IKWProject> RootProject() const override {
@@ -33,19 +36,15 @@ class TProjectProxy : public TSerializableObject,
     return FProjectObjectService;
   }
   Ref<IProjectObjectList> GetProjectObjectList() const override {
-    const auto merged = New<TKWProjectObjectList>();
-    for (const auto& object : FProjObjList->ToList()) merged->AddObject(object);
-    for (const auto& object : FProject->GetProjectObjectList()->ToList()) merged->AddObject(object);
-    return merged;
+    return MergeObjects(FProjObjList, FProject);
   }
   void ResetProjectObjects() override {
     FProject->ResetProjectObjects();
     FProjObjList->ResetObjects();
   }
-  // File sets and property sets have no services yet.
-  Ref<IPropertySetService> GetPropertySetService() const override { return nullptr; }
-  Ref<IFileSetService> GetFileSetService() const override { return nullptr; }
-  Ref<IKWFileSetService> GetFileSetAPI() override { return nullptr; }
+  Ref<IPropertySetService> GetPropertySetService() const override { return FPropertySetService; }
+  Ref<IFileSetService> GetFileSetService() const override { return FFileSetService; }
+  Ref<IKWFileSetService> GetFileSetAPI() override { return FFileSetAPI; }
 
   // All else is the business of the project.
   String GetName() const override { return FProject->GetName(); }
@@ -113,6 +112,9 @@ class TProjectProxy : public TSerializableObject,
   const Ref<IKWProject> FProject;
   const Ref<TKWProjectObjectList> FProjObjList = New<TKWProjectObjectList>();
   const Ref<IProjectObjectService> FProjectObjectService;
+  const Ref<IPropertySetService> FPropertySetService;
+  const Ref<IFileSetService> FFileSetService;
+  const Ref<IKWFileSetService> FFileSetAPI;
 };
 
 }  // namespace

@@ -2,6 +2,16 @@
 
 namespace Lumra {
 
+Ref<IProjectObjectList> MergeObjects(const Ref<IProjectObjectList>& own,
+                                     const Ref<IKWProject>& rootProject) {
+  if (!rootProject) return own;
+  const auto merged = New<TKWProjectObjectList>();
+  for (const auto& list : {own, rootProject->GetProjectObjectList()}) {
+    for (const auto& object : list->ToList()) merged->AddObject(object);
+  }
+  return merged;
+}
+
 void TKWProjectObjectServiceImpl::Describe(
     TDescription<TKWProjectObjectServiceImpl, TWeakReferencedObject>& info) {
   using T = TKWProjectObjectServiceImpl;

@@ -6,6 +6,10 @@
 
 namespace Lumra {
 
+/// With those of the root project, if there is one, that none of the own objects hides.
+Ref<IProjectObjectList> MergeObjects(const Ref<IProjectObjectList>& own,
+                                     const Ref<IKWProject>& rootProject);
+
 class TKWProjectObjectServiceImpl : public TWeakReferencedObject,
                                     public virtual IProjectObjectService {
  public:

@@ -6,6 +6,7 @@
 
 #include "Base/Format.h"
 #include "Base/Guid.h"
+#include "Core/Interfaces/FileSets.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Options/Service.h"
 #include "Core/Process/RunProcess.h"
@@ -318,6 +319,9 @@ void TGlobalScriptFunctionsWrapper::Describe(
 }
 
 constexpr std::pair<const char16_t*, int> Constants[] = {
+    {u"fsqtDouble", int(TFileSetQuoteType::qtDouble)},
+    {u"fsqtSingle", int(TFileSetQuoteType::qtSingle)},
+    {u"fsqtNone", int(TFileSetQuoteType::qtNone)},
     {u"lfXML", 0},
     {u"lfHTML", 1},
     {u"lfText", 2},
@@ -366,6 +370,11 @@ void RegisterScriptFunctions() {
   const auto service = CoreScriptingService();
   service->RegisterGlobalWrapper(ClassInfoOf<TGlobalScriptFunctionsWrapper>());
   for (const auto& [name, value] : Constants) service->RegisterConstant(name, value);
+  for (const TTypeInfo* type :
+       {&TypeInfo<TFileSetSepType>(), &TypeInfo<TFileSetSorting>(), &TypeInfo<TFilterWhen>(),
+        &TypeInfo<TFileDateAttrib>(), &TypeInfo<TSizeCompare>(), &TypeInfo<TFileSizeUnits>()}) {
+    service->RegisterEnumConstants(*type);
+  }
 }
 
 }  // namespace Lumra

@@ -2,7 +2,7 @@
 
 #include "Base/Format.h"
 #include "Base/StringList.h"
-#include "Core/Interfaces/FileSets.h"
+#include "Core/FileSets/FileSet.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/PropertySets.h"
 #include "Core/Interfaces/TriggerFiles.h"
@@ -144,12 +144,6 @@ std::optional<TFileSetSepType> FindSeparator(StringView text) {
   return std::nullopt;
 }
 
-String Quote(const String& fileName, TFileSetQuoteType quoting) {
-  if (quoting == TFileSetQuoteType::qtNone) return fileName;
-  const char16_t quote = quoting == TFileSetQuoteType::qtDouble ? u'"' : u'\'';
-  return quote + fileName + quote;
-}
-
 class TFileSetDescriptor : public TWeakReferencedObject, public virtual IDescriptor {
  public:
   explicit TFileSetDescriptor(const Ref<IKWFileSet>& fileSet) : FFileSet(fileSet) {}
@@ -234,7 +228,7 @@ class TFileSetDescriptor : public TWeakReferencedObject, public virtual IDescrip
     const String fileName = fileSet.GetFileName(int(*index));
     if (arguments.size() == 1) return fileName;
     const auto quoting = FindQuoting(arguments[1]);
-    if (quoting) return Quote(fileName, *quoting);
+    if (quoting) return QuoteFileName(fileName, *quoting);
     throw Exception(
         Format(u"Invalid FileSet quote type. Files accepts 'double, single, or none', "
                u"the requested quote type [%s] is invalid.",
@@ -269,7 +263,7 @@ class TFileSetDescriptor : public TWeakReferencedObject, public virtual IDescrip
     const auto index = TextToNumber<int64_t>(name.substr(4, nameEnd - 4));
     if (!index || *index < 0 || *index >= FFileSet->GetCount()) return nullptr;
     return MakeValue(u"string", [=, fileSet = FFileSet] {
-      return Quote(fileSet->GetFileName(int(*index)), quoting);
+      return QuoteFileName(fileSet->GetFileName(int(*index)), quoting);
     });
   }
 

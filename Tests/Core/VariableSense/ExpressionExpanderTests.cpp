@@ -402,6 +402,7 @@ class TTestFileSet : public TWeakReferencedObject, public virtual IKWFileSet {
   int GetCount() const override { return int(Files.size()); }
   String GetFileName(int index) const override { return Files.at(index); }
   std::vector<String> GetFileList() const override { return Files; }
+  std::shared_ptr<const TFoundFiles> GetFoundFiles() const override { return nullptr; }
   int64_t GetTotalSize() const override { return 0; }
   String GetFileListAsString() const override { return {}; }
   String GetFileListAsString(TFileSetQuoteType) const override { return {}; }

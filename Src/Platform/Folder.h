@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace Lumra {
+
+/// What the file system tells of a file. Times are seconds since 1970, or 0 if it does not know.
+struct TFileStatus {
+  int64_t Size = 0;
+  double Created = 0, Modified = 0, Accessed = 0;
+  bool IsFolder = false, IsRegular = false;
+  bool IsReadOnly = false;  // for everybody
+};
+
+/// An open folder of this machine.
+class TFolder {
+ public:
+  struct TEntry {
+    std::string Name;
+    bool IsFolder, IsLink;  // a link is no folder, wherever it leads
+  };
+
+  /// EOSError when it cannot be read.
+  explicit TFolder(const std::string& path);
+  TFolder(const TFolder&) = delete;
+  ~TFolder();
+
+  /// In no order, without "." and "..".
+  std::vector<TEntry> Read();
+  /// Of what a link leads to, or of the link itself if that is nothing.
+  TFileStatus GetStatus(const std::string& name) const;
+
+ private:
+  void* const FHandle;
+};
+
+}  // namespace Lumra
