@@ -5,9 +5,13 @@
 #include <nettle/blowfish.h>
 #include <nettle/cbc.h>
 #include <nettle/cfb.h>
+#include <nettle/gcm.h>
+#include <nettle/memops.h>
 #include <nettle/memxor.h>
 #include <nettle/nettle-meta.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <cstring>
 
 #include "Base/Exceptions.h"
@@ -103,6 +107,41 @@ std::optional<std::string> DecryptAES256(std::string_view key, std::string bytes
   if (padding == 0 || padding > AES_BLOCK_SIZE) return std::nullopt;
   if (!bytes.ends_with(std::string(padding, char(padding)))) return std::nullopt;
   bytes.erase(bytes.size() - padding);
+  return bytes;
+}
+
+std::string RandomBytes(size_t size) {
+  std::string bytes(size, '\0');
+  if (getentropy(bytes.data(), size) != 0) throw EOSError(errno);
+  return bytes;
+}
+
+// The nonce, the digest and the cipher text.
+constexpr size_t NonceSize = GCM_IV_SIZE, DigestSize = GCM_DIGEST_SIZE;
+
+std::string SealAES256(std::string_view key, std::string_view bytes) {
+  std::string sealed = RandomBytes(NonceSize);
+  sealed.resize(NonceSize + DigestSize + bytes.size());
+  TCipherKey<gcm_aes256_ctx> context;
+  gcm_aes256_set_key(&context, BytesOf(key));
+  gcm_aes256_set_iv(&context, NonceSize, BytesOf(sealed));
+  gcm_aes256_encrypt(&context, bytes.size(), BytesOf(sealed) + NonceSize + DigestSize,
+                     BytesOf(bytes));
+  gcm_aes256_digest(&context, DigestSize, BytesOf(sealed) + NonceSize);
+  return sealed;
+}
+
+std::optional<std::string> OpenAES256(std::string_view key, std::string_view sealed) {
+  if (key.size() != AES256_KEY_SIZE || sealed.size() < NonceSize + DigestSize) return std::nullopt;
+  std::string bytes(sealed.size() - NonceSize - DigestSize, '\0');
+  TCipherKey<gcm_aes256_ctx> context;
+  gcm_aes256_set_key(&context, BytesOf(key));
+  gcm_aes256_set_iv(&context, NonceSize, BytesOf(sealed));
+  gcm_aes256_decrypt(&context, bytes.size(), BytesOf(bytes),
+                     BytesOf(sealed) + NonceSize + DigestSize);
+  uint8_t digest[DigestSize];
+  gcm_aes256_digest(&context, DigestSize, digest);
+  if (!memeql_sec(digest, BytesOf(sealed) + NonceSize, DigestSize)) return std::nullopt;
   return bytes;
 }
 

@@ -42,6 +42,14 @@ std::string EncryptAES256(std::string_view key, std::string bytes);
 /// Nothing when the end shows that the key or the bytes are wrong.
 std::optional<std::string> DecryptAES256(std::string_view key, std::string bytes);
 
+// AES in a form that tells every change of its bytes, and never gives the same twice.
+
+std::string SealAES256(std::string_view key, std::string_view bytes);
+/// Nothing when the key is wrong or a byte was changed.
+std::optional<std::string> OpenAES256(std::string_view key, std::string_view sealed);
+
+std::string RandomBytes(size_t size);
+
 /// Without line breaks.
 String EncodeBase64(std::string_view bytes);
 /// Skips all characters that have no meaning.

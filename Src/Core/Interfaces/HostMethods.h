@@ -1,12 +1,27 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <vector>
 
 #include "Base/Text.h"
 
 namespace Lumra {
 
 class IKWAction;
+class IStringExpand;
+
+/// A computer, folder or printer of the network, or a group of them.
+struct TNetworkItem {
+  bool IsServer = false, IsContainer = false;
+  String LocalName, RemoteName, Comment, Provider;
+  std::vector<TNetworkItem> SubItems = {};
+};
+struct TServerData {
+  String Name, Comment;
+  int VerMajor = 0, VerMinor = 0;
+  bool Connected = true;
+};
 
 /// What only a host program with windows can do for scripts and actions. It sets what it has before
 /// anything runs, and is called on the thread of the run.
@@ -30,6 +45,13 @@ struct THostMethods {
   /// Comes before a statement that has a breakpoint, where scripts may be debugged. The script goes
   /// on when it returns.
   std::function<void(IKWAction& action, const String& scriptName, int line)> ScriptBreakPointMethod;
+  /// Lets the user edit a long text. False when he has given up.
+  std::function<bool(String& text, IStringExpand* expander, int cursorPosition)> EditTextFieldFunc;
+  std::function<void(const String& page)> KWShowActionPropertiesMethod;
+  /// What the network has in a container, or at its top if that is none.
+  std::function<std::vector<TNetworkItem>(const TNetworkItem* container)> EnumerateNetMethod;
+  /// Nothing when the computer gives no information.
+  std::function<std::optional<TServerData>(const String& remoteName)> GetServerInfoMethod;
 };
 
 /// Those of the whole process.

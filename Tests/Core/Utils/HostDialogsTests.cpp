@@ -1,0 +1,72 @@
+#include <gmock/gmock.h>
+
+#include "Base/Streams.h"
+#include "Core/Utils/Network.h"
+#include "Core/Utils/UIFunctions.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+class HostDialogs : public TOwnFolders {
+ protected:
+  HostDialogs() { HostMethods() = {}; }
+  ~HostDialogs() override { HostMethods() = {}; }
+};
+
+TEST_F(HostDialogs, GiveNewFilesAnExtension) {
+  EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, u"", u"", u"", u""), u"");
+  String chosen, start;
+  HostMethods().BrowseForFileMethod = [&](const String& initial, const String&, const String&,
+                                          const String&) {
+    start = initial;
+    return chosen;
+  };
+  ReplaceFile(GetPath(u"Makefile"), "");
+  const struct {
+    String Chosen;
+    const char16_t *Filter, *DefaultExt;
+    String Result;
+  } cases[] = {{u"report", u"Text|*.txt;*.log|All|*.*", u"", u"report.txt"},
+               {u"report", u"Text|*.txt", u".md", u"report.md"},
+               {u"report", u"All|*.*", u"", u"report"},
+               {u"report.doc", u"Text|*.txt", u"", u"report.doc"},
+               {GetPath(u"Makefile"), u"Programs|*.exe", u"", GetPath(u"Makefile")}};
+  for (const auto& [file, filter, extension, result] : cases) {
+    chosen = file;
+    EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, GetPath({}), filter, u"", extension), result);
+  }
+  EXPECT_EQ(start, GetPath({}));
+}
+
+TEST_F(HostDialogs, ShowTheNetwork) {
+  EXPECT_TRUE(ReadComputerList().empty());
+  HostMethods().EnumerateNetMethod = [](const TNetworkItem* container) {
+    if (container && container->IsServer) return std::vector<TNetworkItem>();
+    if (container) {
+      return std::vector<TNetworkItem>{{.IsServer = true, .RemoteName = u"\\\\A"},
+                                       {.IsServer = true, .RemoteName = u"\\\\A"},
+                                       {.IsServer = true, .RemoteName = u"\\\\B"}};
+    }
+    return std::vector<TNetworkItem>{{.IsContainer = true, .RemoteName = u"One"},
+                                     {.IsContainer = true, .RemoteName = u"Two"}};
+  };
+  HostMethods().GetServerInfoMethod = [](const String& name) {
+    return name == u"\\\\B" ? std::optional(TServerData{u"B", u"printer"}) : std::nullopt;
+  };
+  const auto list = ReadComputerList();
+  ASSERT_EQ(list.size(), 4u);
+  EXPECT_EQ(list[0].Name, u"A");
+  EXPECT_EQ(list[1].Comment, u"printer");
+  EXPECT_EQ(ReadComputerList([](const TServerData& server, bool& stops) {
+              stops = server.Name == u"B";
+            }).size(),
+            1u);
+  const auto items =
+      BrowseNetwork([](const TNetworkItem& item) { return item.RemoteName != u"One"; });
+  ASSERT_EQ(items.size(), 1u);
+  EXPECT_EQ(items[0].SubItems.size(), 2u);
+}
+
+}  // namespace
+}  // namespace Lumra

@@ -1,0 +1,60 @@
+#include <gmock/gmock.h>
+
+#include "Core/Utils/MiniReg.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using testing::Optional;
+using enum TRegistryRoot;
+
+class MiniReg : public TOwnFolders {};
+
+TEST_F(MiniReg, KeepsTypedValues) {
+  const StringView text = u" 1\r\n2 ";
+  EXPECT_TRUE(RegSetString(CurrentUser, u"Software\\Tools\\Text", text));
+  EXPECT_TRUE(RegSetExpandString(CurrentUser, u"Software\\Tools\\Path", u"%HOME%"));
+  EXPECT_TRUE(RegSetMultiString(CurrentUser, u"Software\\Tools\\Many", {u"a\0b", 3}));
+  EXPECT_TRUE(RegSetDWORD(CurrentUser, u"Software\\Tools\\Width", 4294967295));
+  EXPECT_TRUE(RegSetString(CurrentUser, u"Software\\Tools\\", u"default"));
+  EXPECT_THAT(RegGetString(CurrentUser, u"software\\tools\\text"), Optional(String(text)));
+  EXPECT_THAT(RegGetMultiString(CurrentUser, u"Software\\Tools\\Many"),
+              Optional(String(u"a\0b\0", 4)));
+  EXPECT_THAT(RegGetDWORD(CurrentUser, u"Software\\Tools\\Width"), Optional(4294967295));
+  EXPECT_THAT(RegGetString(CurrentUser, u"Software\\Tools\\"), Optional(String(u"default")));
+  EXPECT_FALSE(RegGetString(CurrentUser, u"Software\\Tools\\Path"));
+  EXPECT_FALSE(RegGetString(LocalMachine, u"Software\\Tools\\Text"));
+  EXPECT_EQ(RegGetValueType(CurrentUser, u"Software\\Tools\\Path"), TRegistryType::ExpandText);
+  EXPECT_EQ(RegGetValueType(CurrentUser, u"Software\\Tools\\None"), TRegistryType::None);
+  EXPECT_THAT(RegEnumValues(CurrentUser, u"Software\\Tools"),
+              Optional(ElementsAre(u"Text", u"Path", u"Many", u"Width", u"")));
+
+  for (const char16_t* path : {u"Text", u"Software\\Tools\\a=b", u"Software\\Tools\\;a"}) {
+    EXPECT_FALSE(RegSetString(CurrentUser, path, u"1"));
+    EXPECT_FALSE(RegValueExists(CurrentUser, path));
+  }
+  EXPECT_TRUE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
+  EXPECT_FALSE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
+}
+
+TEST_F(MiniReg, KeepsATreeOfKeys) {
+  RegSetDWORD(LocalMachine, u"Software\\Tools\\Editor\\Width", 1);
+  RegSetDWORD(LocalMachine, u"Software\\Other\\Width", 1);
+  EXPECT_THAT(RegEnumKeys(LocalMachine, u"software"), Optional(ElementsAre(u"Other", u"Tools")));
+  EXPECT_THAT(RegEnumKeys(LocalMachine, u"Software\\Other"), Optional(ElementsAre()));
+  EXPECT_FALSE(RegEnumKeys(LocalMachine, u"None"));
+  EXPECT_TRUE(RegKeyExists(LocalMachine, u"Software\\None"));
+  EXPECT_FALSE(RegKeyExists(LocalMachine, u"Software\\None\\"));
+
+  EXPECT_FALSE(RegDelKey(LocalMachine, u"Software\\Tools"));
+  EXPECT_FALSE(RegDelKey(LocalMachine, u"Software\\Other\\"));
+  EXPECT_TRUE(RegDelKey(LocalMachine, u"Software\\Tools\\Editor"));
+  EXPECT_TRUE(RegKeyExists(LocalMachine, u"Software\\Tools\\"));
+  EXPECT_TRUE(RegDelKey(LocalMachine, u"Software\\Tools"));
+  EXPECT_FALSE(RegKeyExists(LocalMachine, u"Software\\Tools\\"));
+}
+
+}  // namespace
+}  // namespace Lumra
