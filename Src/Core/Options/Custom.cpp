@@ -44,7 +44,9 @@ void TKWUserOptionsObject::LoadOptions(IKWOptionsReader& reader) {
     const auto text = Read(reader, *item);
     if (!text) continue;
     if (item->Definition.Encrypted) {
-      FSecrets[item->GetName()] = {*text, reader.ReadString(item->GetName(), {})};
+      const String cipherText = reader.ReadString(item->GetName(), {});
+      // One that an earlier version has stored in the clear is encrypted when it is next saved.
+      FSecrets[item->GetName()] = cipherText == *text ? TSecret() : TSecret{*text, cipherText};
     }
     try {
       item->SetAsString(*text);

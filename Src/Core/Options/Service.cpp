@@ -232,11 +232,12 @@ std::vector<TOptionInfo> TOptionsService::GetOptionInfos() const {
 
 Ref<TKWOptionsList> TOptionsService::GetOptionsList() {
   for (;;) {
-    const auto registered = GetOptionInfos();
+    std::vector<TOptionInfo> registered;
     Ref<TKWOptionsList> earlier;
     {
       const std::lock_guard guard(FLock);
       if (FLiveList && FLiveCount == FRegistered.size()) return FLiveList;
+      registered = FRegistered;
       earlier = FLiveList;
     }
     // Not under the lock: loading may wait for a file, whose owner may need options.
