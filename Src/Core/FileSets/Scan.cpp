@@ -173,10 +173,13 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::ToEntries(std::vector<TFolder::T
   std::vector<TEntry> entries;
   entries.reserve(found.size());
   for (TFolder::TEntry& entry : found) {
-    const String name = FromUtf8(entry.Name);
-    if (ToUtf8(name) == entry.Name) {
-      entries.push_back(
-          {std::move(entry.Name), name, LocaleUpperCase(name), entry.IsFolder, entry.IsLink});
+    const bool isPlain =
+        std::all_of(entry.Name.begin(), entry.Name.end(), [](char c) { return c > 0; });
+    const String name =
+        isPlain ? String(entry.Name.begin(), entry.Name.end()) : FromUtf8(entry.Name);
+    if (isPlain || ToUtf8(name) == entry.Name) {
+      const String capitals = isPlain ? UpperCase(name) : LocaleUpperCase(name);
+      entries.push_back({std::move(entry.Name), name, capitals, entry.IsFolder, entry.IsLink});
     } else {
       Warn(Format(u"Left out, as its name is no UTF-8: \"%s%s\"", path, name));
     }
