@@ -174,7 +174,7 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::ToEntries(std::vector<TFolder::T
   entries.reserve(found.size());
   for (TFolder::TEntry& entry : found) {
     const bool isPlain =
-        std::all_of(entry.Name.begin(), entry.Name.end(), [](char c) { return c > 0; });
+        std::all_of(entry.Name.begin(), entry.Name.end(), [](char c) { return !(c & 0x80); });
     const String name =
         isPlain ? String(entry.Name.begin(), entry.Name.end()) : FromUtf8(entry.Name);
     if (isPlain || ToUtf8(name) == entry.Name) {
