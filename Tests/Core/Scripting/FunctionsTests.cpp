@@ -1,4 +1,5 @@
 #include "Core/Interfaces/HostMethods.h"
+#include "Core/Options/Logging.h"
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/Service.h"
 #include "Platform/ScriptLanguage.h"
@@ -79,8 +80,20 @@ TEST_F(ScriptFunctions, DoTheirWork) {
        u"'key'), 'key')",
        u"ab"},
       {u"mbYESNOCANCEL + mrNo + stError + TristateTrue + ForAppending", u"20"},
+      {u"spTab + fsSize + fsqtNone + swEqual + daAccessed + scMore + fsuGBs", u"18"},
   };
   for (const auto& [script, result] : cases) EXPECT_EQ(Eval(script), result) << ToUtf8(script);
+}
+
+TEST_F(ScriptFunctions, GivePagesOfOptions) {
+  RegisterLogOptions();
+  EXPECT_EQ(Eval(u"GetOptionsObject('Nope') === null"), u"True");
+  EXPECT_EQ(Eval(u"var log = GetOptionsObject('logging'); log.LogHistoryCount = 7; "
+                 u"log.OtherXMLOptions.Add('a=1'); log.DefExportFormat"),
+            u"1");
+  EXPECT_EQ(LogOptions()->LogHistoryCount, 7);
+  EXPECT_EQ(LogOptions()->GetOtherXMLOptions()->GetCount(), 1);
+  EXPECT_EQ(Eval(u"log.DefExportFormat = 9"), u"EConvertError: 9 is no value of TExportFormat");
 }
 
 TEST_F(ScriptFunctions, AskTheHostForWhatOnlyItHas) {
