@@ -42,8 +42,18 @@ class TJavaScript : public IScriptLanguage {
     int Member = IDispatch::UnknownMember;
   };
 
-  void Enter();
-  void Open();
+  /// The global objects of scripts. One that a script leaves as it was can serve again, which
+  /// spares most of the time that a short script takes.
+  struct TContext {
+    JSGlobalContextRef Global = nullptr;
+    JSObjectRef Scope = nullptr, Newer = nullptr;
+    /// Whose functions it has, if any.
+    String LoadedText = {};
+  };
+
+  void Enter(StringView loadedText = {});
+  static TContext NewContext(JSContextGroupRef group);
+  void NoteTraces(StringView text);
   void WatchForInterrupt();
   TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
   Variant Evaluate(const TSourceText& source, JSStringRef number);
@@ -61,8 +71,10 @@ class TJavaScript : public IScriptLanguage {
                       JSValueRef* thrown);
 
   const JSContextGroupRef FGroup;
-  JSGlobalContextRef FContext = nullptr;  // made when it is needed
-  JSObjectRef FScope = nullptr;
+  TContext FUsed;                         // made when it is needed
+  JSGlobalContextRef FContext = nullptr;  // that of FUsed
+  bool FIsUnchanged = true;
+  std::vector<TContext> FSpares;
   std::shared_ptr<TBridge> FBridge;
   std::vector<TItem> FItems;
   std::deque<TSourceText> FLoaded;
@@ -93,6 +105,7 @@ TJavaScript::TJavaScript() : FGroup(MakeGroup()) { WatchForInterrupt(); }
 
 TJavaScript::~TJavaScript() {
   Close();
+  for (const TContext& spare : FSpares) JSGlobalContextRelease(spare.Global);
   JSContextGroupRelease(FGroup);
 }
 
@@ -117,13 +130,28 @@ void TJavaScript::AddNamedItem(const String& name, const Ref<IDispatch>& object,
   }
 }
 
-void TJavaScript::Enter() {
+void TJavaScript::Enter(StringView loadedText) {
   if (FIsInterrupted) RaiseInterrupted();
-  if (!FContext) Open();
+  if (!FContext) {
+    const auto spare = std::find_if(FSpares.begin(), FSpares.end(), [&](const TContext& one) {
+      return one.LoadedText == loadedText;
+    });
+    if (spare == FSpares.end()) {
+      FUsed = NewContext(FGroup);
+    } else {
+      FUsed = std::move(*spare);
+      FSpares.erase(spare);
+    }
+    FContext = FUsed.Global;
+    FIsUnchanged = true;
+    FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
+    JSObjectSetPrivate(JSContextGetGlobalObject(FContext), this);
+    JSObjectSetPrivate(FUsed.Scope, this);
+  }
   FBridge->MoveToThread();
 }
 
-void TJavaScript::Open() {
+TJavaScript::TContext TJavaScript::NewContext(JSContextGroupRef group) {
   static const JSClassRef globalClass = [] {
     JSClassDefinition global = kJSClassDefinitionEmpty;
     global.setProperty = SetName;
@@ -136,23 +164,44 @@ void TJavaScript::Open() {
     scope.getProperty = GetName;
     return JSClassCreate(&scope);
   }();
-  FContext = JSGlobalContextCreateInGroup(FGroup, globalClass);
-  FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
+  const JSGlobalContextRef context = JSGlobalContextCreateInGroup(group, globalClass);
 
   // The prototype of a global object is fixed, but not the prototype of that. There the scope is
   // asked for names that neither the script nor the language knows.
-  const JSObjectRef global = JSContextGetGlobalObject(FContext);
-  const auto prototype = JSObjectRef(JSObjectGetPrototype(FContext, global));
-  FScope = JSObjectMake(FContext, scopeClass, this);
-  JSObjectSetPrototype(FContext, FScope, JSObjectGetPrototype(FContext, prototype));
-  JSObjectSetPrototype(FContext, prototype, FScope);
-  JSObjectSetPrivate(global, this);
+  const JSObjectRef global = JSContextGetGlobalObject(context);
+  const auto prototype = JSObjectRef(JSObjectGetPrototype(context, global));
+  const JSObjectRef scope = JSObjectMake(context, scopeClass, nullptr);
+  JSObjectSetPrototype(context, scope, JSObjectGetPrototype(context, prototype));
+  JSObjectSetPrototype(context, prototype, scope);
 
-  // Older scripts know the message by another name.
-  const TText description(
-      u"Object.defineProperty(Error.prototype, 'description', {"
-      u"get: function() { return this.message }, set: function(text) { this.message = text }})");
-  JSEvaluateScript(FContext, description.Value, nullptr, nullptr, 1, nullptr);
+  // Behind that stand the names that are newer than most scripts, so that a variable of the program
+  // may be called "Set". Older scripts also know the message of an error by another name.
+  const JSObjectRef newer = JSObjectMake(context, nullptr, nullptr);
+  JSObjectSetPrototype(context, scope, newer);
+  const TText setUp(
+      uR"((function(global, newer) {
+    var older = ('Object Function Array String Boolean Number Date RegExp Error EvalError ' +
+        'RangeError ReferenceError SyntaxError TypeError URIError Math JSON NaN Infinity ' +
+        'undefined eval parseInt parseFloat isNaN isFinite decodeURI decodeURIComponent ' +
+        'encodeURI encodeURIComponent escape unescape').split(' ')
+    Object.getOwnPropertyNames(global).forEach(function(name) {
+      if (older.indexOf(name) >= 0) return
+      Object.defineProperty(newer, name, Object.getOwnPropertyDescriptor(global, name))
+      delete global[name]
+    })
+    Object.defineProperty(Error.prototype, 'description', {
+      get: function() { return this.message }, set: function(text) { this.message = text }
+    })
+  }))");
+  const JSValueRef function = JSEvaluateScript(context, setUp.Value, nullptr, nullptr, 1, nullptr);
+  const JSValueRef arguments[] = {global, newer};
+  JSObjectCallAsFunction(context, JSObjectRef(function), nullptr, 2, arguments, nullptr);
+  return {context, scope, newer};
+}
+
+/// After a script that may have changed anything, the next one gets a new context.
+void TJavaScript::NoteTraces(StringView text) {
+  if (FIsUnchanged) FIsUnchanged = FindTraces(text) == TTraces::None;
 }
 
 void TJavaScript::Close() {
@@ -160,9 +209,19 @@ void TJavaScript::Close() {
   const std::vector<TItem> items = std::exchange(FItems, {});
   if (FContext) {
     JSObjectSetPrivate(JSContextGetGlobalObject(FContext), nullptr);
-    JSObjectSetPrivate(FScope, nullptr);
+    JSObjectSetPrivate(FUsed.Scope, nullptr);
     FBridge->Close();
-    JSGlobalContextRelease(std::exchange(FContext, nullptr));
+    FContext = nullptr;
+    constexpr size_t MostSpares = 4;
+    if (FIsUnchanged && !FIsInterrupted) {
+      FSpares.push_back(std::move(FUsed));
+    } else {
+      JSGlobalContextRelease(FUsed.Global);
+    }
+    if (FSpares.size() > MostSpares) {
+      JSGlobalContextRelease(FSpares.front().Global);
+      FSpares.erase(FSpares.begin());
+    }
   }
   FLoaded.clear();
   SetBreakPoints({}, {});
@@ -170,7 +229,10 @@ void TJavaScript::Close() {
 }
 
 void TJavaScript::Load(StringView text) {
-  Enter();
+  const bool isFirst = !FContext;
+  Enter(text);
+  if (FindTraces(text) == TTraces::Any || !isFirst) FIsUnchanged = false;
+  FUsed.LoadedText = text;
   const TText number(NumberToText(FLoaded.size()));
   FLoaded.push_back(Prepare(text, FBreakPoints));
   Evaluate(FLoaded.back(), number.Value);
@@ -192,6 +254,7 @@ void TJavaScript::Check(StringView text) {
 
 Variant TJavaScript::Eval(StringView expression) {
   Enter();
+  NoteTraces(expression);
   return Evaluate(Prepare(expression), nullptr);
 }
 
@@ -243,6 +306,14 @@ void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
   if (number && *number >= 0 && *number < std::ssize(FLoaded)) evaluated = &FLoaded[*number];
   if (evaluated && !place.Column) {
     place.Column = FindErrorColumn(evaluated->GetText(), place.Line);
+  }
+  // The library points behind a name that it doesn't know.
+  constexpr StringView Unknown = u"Can't find variable: ";
+  if (evaluated && place.Column && description.starts_with(Unknown)) {
+    const StringView name = StringView(description).substr(Unknown.size());
+    const size_t end = FindLine(evaluated->GetText(), place.Line) + place.Column - 1;
+    const StringView before = StringView(evaluated->GetText()).substr(0, end);
+    if (before.ends_with(name)) place.Column -= int(name.size());
   }
   if (evaluated && place.Column) {
     place.Column = evaluated->GetGivenColumn(place.Line, place.Column);
@@ -339,12 +410,19 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
       return true;
     }
     self->FHidesProgram = true;
-    const bool isOfScript = JSObjectHasProperty(context, global, name);
+    const bool isOfScript = JSObjectHasProperty(context, global, name) &&
+                            !JSObjectHasProperty(context, self->FUsed.Newer, name);
     self->FHidesProgram = false;
-    if (isOfScript) return false;
+    if (isOfScript) {
+      self->FIsUnchanged = false;
+      return false;
+    }
     const auto [object, member] = self->FindName(View(name));
     // A script may well use the name of an object or a method for a variable of its own.
-    if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) return false;
+    if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) {
+      self->FIsUnchanged = false;
+      return false;
+    }
     self->FBridge->Write(*object, member, {}, value);
     return true;
   });

@@ -20,59 +20,107 @@ bool IsNameCharacter(char16_t c) {
   return IsLetter(c) || IsDigit(c) || c == u'_' || c == u'$' || c > 127;
 }
 
+bool IsOneOf(StringView word, std::initializer_list<StringView> words) {
+  return std::find(words.begin(), words.end(), word) != words.end();
+}
+
 /// After these begins an expression, so that "/" opens a regular expression and "(" is no call.
 bool IsKeyword(StringView name) {
-  static constexpr StringView Keywords[] = {
-      u"case",     u"catch", u"delete", u"do",         u"else",  u"for",
-      u"function", u"if",    u"in",     u"instanceof", u"new",   u"return",
-      u"switch",   u"throw", u"typeof", u"void",       u"while", u"with"};
-  return std::binary_search(std::begin(Keywords), std::end(Keywords), name);
+  return IsOneOf(name, {u"case", u"catch", u"delete", u"do", u"else", u"extends", u"for",
+                        u"function", u"if", u"in", u"instanceof", u"new", u"return", u"switch",
+                        u"throw", u"typeof", u"void", u"while", u"with"});
 }
 
-/// The end of a text, template or regular expression.
-size_t SkipQuoted(StringView text, size_t begin) {
-  const char16_t quote = text[begin];
-  bool isInClass = false;
-  for (size_t i = begin + 1; i < text.size(); ++i) {
-    if (text[i] == u'\\') {
-      ++i;
-    } else if (quote == u'/' && (text[i] == u'[' || text[i] == u']')) {
-      isInClass = text[i] == u'[';
-    } else if (text[i] == quote && !isInClass) {
-      return i + 1;
-    }
-  }
-  return text.size();
-}
-
+/// Tells code from texts, comments and regular expressions. Where that takes a whole parser, it
+/// says so.
 class TTokenizer {
  public:
   explicit TTokenizer(StringView text) : FText(text) {
     for (size_t i = 0; i < text.size();) i = Next(i);
+    if (!FBraces.empty()) IsDoubtful = true;
   }
 
   std::vector<TToken> Tokens;
+  bool IsDoubtful = false;
 
  private:
   size_t Next(size_t begin) {
     const char16_t c = FText[begin];
     if (c <= u' ') return begin + 1;
-    const StringView start = FText.substr(begin, 2);
-    if (start == u"//") return std::min(FText.find_first_of(LineEnds, begin), FText.size());
-    if (start == u"/*") {
+    const StringView rest = FText.substr(begin);
+    if (rest.starts_with(u"//"))
+      return std::min(FText.find_first_of(LineEnds, begin), FText.size());
+    if (rest.starts_with(u"/*")) {
       const size_t end = FText.find(u"*/", begin + 2);
       return end == FText.npos ? FText.size() : end + 2;
     }
-    if (c == u'"' || c == u'\'' || c == u'`' || (c == u'/' && IsExpressionDue())) {
-      return Add(begin, SkipQuoted(FText, begin), TTokenKind::Value);
-    }
+    // Comments of old pages, and what newer scripts begin with.
+    if (rest.starts_with(u"<!--") || rest.starts_with(u"-->") || c == u'#') IsDoubtful = true;
+    if (c == u'"' || c == u'\'') return Add(begin, SkipQuoted(begin), TTokenKind::Value);
+    if (c == u'/' && IsExpressionDue()) return Add(begin, SkipQuoted(begin), TTokenKind::Value);
+    if (c == u'`') return AddTemplate(begin);
+    if (c == u'{' || c == u'}') return AddBrace(begin);
     if (!IsNameCharacter(c)) return AddSign(begin);
+
     size_t end = begin;
-    while (end < FText.size() && IsNameCharacter(FText[end])) ++end;
+    const auto isInNumber = [&] { return IsDigit(c) && FText[end] == u'.'; };
+    while (end < FText.size() && (IsNameCharacter(FText[end]) || isInNumber())) ++end;
     if (IsDigit(c)) return Add(begin, end, TTokenKind::Value);
+    const StringView word = FText.substr(begin, end - begin);
     const bool isMember = !Tokens.empty() && FText[Tokens.back().Begin] == u'.';
-    const bool isKeyword = !isMember && IsKeyword(FText.substr(begin, end - begin));
-    return Add(begin, end, isKeyword ? TTokenKind::Keyword : TTokenKind::Name);
+    // They are names in some functions only.
+    if (!isMember && IsOneOf(word, {u"await", u"yield"})) IsDoubtful = true;
+    return Add(begin, end, !isMember && IsKeyword(word) ? TTokenKind::Keyword : TTokenKind::Name);
+  }
+
+  /// The end of a text or regular expression, which are on one line.
+  size_t SkipQuoted(size_t begin) {
+    const char16_t quote = FText[begin];
+    bool isInClass = false;
+    for (size_t i = begin + 1; i < FText.size(); ++i) {
+      const char16_t c = FText[i];
+      if (c == u'\\' && quote != u'/') {
+        i += FText.substr(i + 1, 2) == u"\r\n" ? 2 : 1;  // the text may go on in the next line
+      } else if (c == u'\\' && i + 1 < FText.size() && !IsLineEnd(FText[i + 1])) {
+        ++i;
+      } else if (IsLineEnd(c)) {
+        break;
+      } else if (quote == u'/' && (c == u'[' || c == u']')) {
+        isInClass = c == u'[';
+      } else if (c == quote && !isInClass) {
+        return i + 1;
+      }
+    }
+    IsDoubtful = true;
+    return FText.size();
+  }
+  static bool IsLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
+
+  /// A piece of a template, up to its end or to the code in it.
+  size_t AddTemplate(size_t begin) {
+    for (size_t i = begin + 1; i < FText.size(); ++i) {
+      if (FText[i] == u'\\') {
+        ++i;
+      } else if (FText[i] == u'`') {
+        return Add(begin, i + 1, TTokenKind::Value);
+      } else if (FText.substr(i, 2) == u"${") {
+        FBraces.push_back(true);
+        return Add(begin, i + 2, TTokenKind::Sign);
+      }
+    }
+    IsDoubtful = true;
+    return FText.size();
+  }
+
+  size_t AddBrace(size_t begin) {
+    if (FText[begin] == u'{') {
+      FBraces.push_back(false);
+      return Add(begin, begin + 1, TTokenKind::Sign);
+    }
+    if (FBraces.empty()) IsDoubtful = true;
+    const bool endsCode = !FBraces.empty() && FBraces.back();
+    if (!FBraces.empty()) FBraces.pop_back();
+    return endsCode ? AddTemplate(begin) : Add(begin, begin + 1, TTokenKind::Sign);
   }
 
   size_t Add(size_t begin, size_t end, TTokenKind kind) {
@@ -90,26 +138,47 @@ class TTokenizer {
     return begin + 1;
   }
 
-  bool IsExpressionDue() const {
-    if (Tokens.empty() || Tokens.back().Kind == TTokenKind::Keyword) return true;
-    constexpr StringView Closing = u")]}";
-    return Tokens.back().Kind == TTokenKind::Sign &&
-           Closing.find(FText[Tokens.back().Begin]) == Closing.npos;
+  bool IsExpressionDue() {
+    if (Tokens.empty()) return true;
+    const TToken& last = Tokens.back();
+    if (last.Kind != TTokenKind::Sign) return last.Kind == TTokenKind::Keyword;
+    const char16_t sign = FText[last.Begin];
+    if (sign == u'}') IsDoubtful = true;  // the end of a block, or of an object
+    if (sign == u')' && last.Opening > 0) {
+      const TToken& before = Tokens[last.Opening - 1];
+      return before.Kind == TTokenKind::Keyword &&
+             IsOneOf(FText.substr(before.Begin, before.End - before.Begin),
+                     {u"for", u"if", u"while", u"with"});
+    }
+    const bool isDoubled = (sign == u'+' || sign == u'-') && last.Begin > 0 &&
+                           FText[last.Begin - 1] == sign;  // "count++ / 2"
+    return !isDoubled && sign != u')' && sign != u']' && sign != u'}';
   }
 
   const StringView FText;
   std::vector<size_t> FOpenings;
+  std::vector<bool> FBraces;  // whether the code in a template ends there
 };
 
 /// Finds where the text needs something inserted.
 class TRewriter {
  public:
-  explicit TRewriter(StringView text) : FText(text), FTokens(TTokenizer(text).Tokens) {}
+  /// In doubt it inserts nothing, since a wrong place might be in a text.
+  explicit TRewriter(StringView text) : FText(text) {
+    TTokenizer tokenizer(text);
+    if (!tokenizer.IsDoubtful) FTokens = std::move(tokenizer.Tokens);
+  }
 
+  /// Errors know their place themselves.
   void MarkThrows() {
-    for (size_t i = 0; i < FTokens.size(); ++i) {
+    for (size_t i = 0; i + 1 < FTokens.size(); ++i) {
       const bool isThrow = FTokens[i].Kind == TTokenKind::Keyword && Is(i, u"throw");
-      if (isThrow && !Is(i + 1, u":")) Insertions.emplace_back(FTokens[i].End, u" $thrown=");
+      const StringView between =
+          FText.substr(FTokens[i].End, FTokens[i + 1].Begin - FTokens[i].End);
+      if (!isThrow || Is(i + 1, u":") || between.find_first_of(LineEnds) != between.npos) continue;
+      const auto& [begin, end, kind, opening] = FTokens[i + 1];
+      const bool isNew = kind == TTokenKind::Keyword && FText.substr(begin, end - begin) == u"new";
+      if (!isNew) Insertions.emplace_back(FTokens[i].End, u" $thrown=");
     }
   }
   void ReplaceAssignedCalls() {
@@ -147,10 +216,13 @@ class TRewriter {
   bool BeginsStatement(size_t token) const {
     const TToken& first = FTokens[token];
     if (first.Kind == TTokenKind::Value) return false;  // perhaps 'use strict'
-    static constexpr StringView Inner[] = {u"case", u"catch",   u"default",
-                                           u"else", u"finally", u"in"};
     const StringView word = FText.substr(first.Begin, first.End - first.Begin);
-    if (std::find(std::begin(Inner), std::end(Inner), word) != std::end(Inner)) return false;
+    if (IsOneOf(word, {u"case", u"catch", u"default", u"else", u"finally", u"in", u"instanceof"})) {
+      return false;
+    }
+    if (first.Kind == TTokenKind::Sign && StringView(u")],.:?*/%=<>&|^").find(word) != word.npos) {
+      return false;
+    }
     if (Is(token + 1, u":")) return false;
     if (token == 0 || Is(token - 1, u";") || Is(token - 1, u"{") || Is(token - 1, u"}")) {
       return true;
@@ -162,7 +234,7 @@ class TRewriter {
   }
 
   const StringView FText;
-  const std::vector<TToken> FTokens;
+  std::vector<TToken> FTokens;
 };
 
 }  // namespace
@@ -199,6 +271,53 @@ int TSourceText::GetGivenColumn(int line, int column) const {
     inserted += std::min(insertion.Length, end - insertion.Offset);
   }
   return column - int(inserted);
+}
+
+TTraces FindTraces(StringView text) {
+  const TTokenizer tokenizer(text);
+  if (tokenizer.IsDoubtful) return TTraces::Any;
+  const auto& tokens = tokenizer.Tokens;
+  const auto wordAt = [&](size_t place) {
+    return place < tokens.size()
+               ? text.substr(tokens[place].Begin, tokens[place].End - tokens[place].Begin)
+               : StringView();
+  };
+  std::vector<StringView> shared = {u"Array", u"Boolean", u"Date",   u"Error",   u"JSON",
+                                    u"Map",   u"Math",    u"Number", u"Promise", u"RegExp",
+                                    u"Set",   u"String",  u"Symbol"};
+  TTraces traces = TTraces::None;
+  int depth = 0;
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const StringView word = wordAt(i);
+    if (tokens[i].Kind == TTokenKind::Sign || word[0] == u'}') {
+      depth += StringView(u"([{`").find(word[0]) != StringView::npos;
+      depth -= StringView(u")]}").find(word[0]) != StringView::npos;
+      depth += word[0] == u'}' && word.ends_with(u"${");
+      continue;
+    }
+    // Through these a script reaches what all share.
+    if (IsOneOf(word, {u"Function", u"Object", u"Reflect", u"__proto__", u"class", u"constructor",
+                       u"delete", u"eval", u"globalThis", u"prototype", u"this"})) {
+      return TTraces::Any;
+    }
+    if (depth > 0) continue;
+    if (IsOneOf(word, {u"const", u"let", u"var"})) return TTraces::Any;
+    if (word != u"function") continue;
+    shared.push_back(wordAt(i + 1));
+    traces = TTraces::Functions;
+  }
+  // The rest may be called, and the members of these read, but not changed.
+  const auto isShared = [&](size_t place) {
+    return std::find(shared.begin(), shared.end(), wordAt(place)) != shared.end();
+  };
+  for (size_t i = 0; i < tokens.size(); ++i) {
+    const bool isMember = i > 0 && wordAt(i - 1) == u".";
+    if (isMember || !isShared(i)) continue;
+    const size_t next = wordAt(i + 1) == u"." ? i + 3 : i + 1;
+    const bool isRead = next > i + 1 && IsOneOf(wordAt(next), {u")", u",", u";"});
+    if (wordAt(next) != u"(" && !isRead) return TTraces::Any;
+  }
+  return traces;
 }
 
 std::vector<size_t> FindTokens(StringView text, int line) {

@@ -30,6 +30,12 @@ class TSourceText {
   std::vector<TInsertion> FInsertions;
 };
 
+/// What a script leaves in its context, where a later one would find it: nothing, its functions, or
+/// perhaps anything. Global variables that it writes without declaring them are for the engine to
+/// see.
+enum class TTraces { None, Functions, Any };
+TTraces FindTraces(StringView text);
+
 /// Where the tokens of a line begin in the text.
 std::vector<size_t> FindTokens(StringView text, int line);
 /// Where a line begins; the end of the text when there is none.

@@ -80,6 +80,10 @@ static JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjec
                              const JSValueRef arguments[], JSValueRef* thrown) {
   const TStandIn& target = *TStandIn::Find(context, function);
   TBridge& bridge = *target.Bridge;
+  // Older scripts write "Action.Parent()" for an object that is a property.
+  const bool isItself =
+      target.Role == TStandIn::Object && !target.Target->IsMethod(target.MemberID);
+  if (isItself && count == 0) return function;
   return bridge.Guard(context, thrown, [&] {
     std::vector<Variant> values = FromArguments(bridge, count, arguments);
     return bridge.ToScript(target.Target->Invoke(target.MemberID, TInvokeKind::Method, values));
@@ -138,8 +142,7 @@ struct TClasses {
 JSObjectRef TStandIn::Make(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
                            std::vector<Variant> indexes) {
   const auto& classes = TClasses::Get();
-  const bool isCallable = role == Member || (role == Object && target->IsMethod(member));
-  return JSObjectMake(bridge.FContext, isCallable ? classes.Callable : classes.Object,
+  return JSObjectMake(bridge.FContext, role == Element ? classes.Object : classes.Callable,
                       new TStandIn(bridge, target, member, role, std::move(indexes)));
 }
 

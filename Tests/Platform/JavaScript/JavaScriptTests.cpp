@@ -41,6 +41,7 @@ class JavaScript : public testing::Test {
       return Variant(std::vector<Variant>(arguments.begin(), arguments.end()));
     });
     FVariables->AddProperty(u"Version", 7);
+    FVariables->AddProperty(u"Proxy", u"http://proxy");
     FVariables->AddProperty(u"Date", u"of the project");
     FVariables->AddProperty(u"Started", EncodeDateTime({.Year = 2024, .Month = 7, .Hour = 15}));
     FVariables->AddMethod(u"Fail", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
@@ -94,7 +95,8 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
        u"[1, 1.5, 'x', True, null, undefined, [2, [3]]]"},
       {u"var all = Action.Join; all(1)", u"[1]"},
       {u"Action.Join(Action)[0] === Action", u"True"},
-      {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionobject'"},
+      {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionfunction'"},
+      {u"Variables().Version", u"7"},
       // The default member.
       {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
       {u"'' + Action", u"'all items'"},
@@ -116,7 +118,7 @@ TEST_F(JavaScript, FindsNamesAtTheMomentOfUse) {
       {u"VERSION = 9; Version++; Variables.Version", u"10"},
       {u"(function() { 'use strict'; Version = 3; return Version })()", u"3"},
       {u"typeof Later", u"'undefined'"},
-      {u"Later", u"ReferenceError: Can't find variable: Later @1:6"},
+      {u"Later", u"ReferenceError: Can't find variable: Later @1:1"},
       // The language and the script come first.
       {u"new Date(0).getTime()", u"0"},
       {u"var Version = 'mine'; Version", u"'mine'"},
@@ -124,6 +126,9 @@ TEST_F(JavaScript, FindsNamesAtTheMomentOfUse) {
       {u"function Started() { return 'mine' } Started()", u"'mine'"},
       {u"fail = 5; fail", u"5"},
       {u"Own = 1; Own + 1", u"2"},
+      // Unless they are newer than most scripts.
+      {u"new Set([1, 1]).size + Proxy", u"'1http://proxy'"},
+      {u"Proxy = 'none'; Proxy + Variables.Proxy", u"'nonenone'"},
   });
 
   FLanguage->Load(u"function GetLater() { return typeof Later == 'undefined' ? 'none' : Later }");
@@ -156,6 +161,19 @@ TEST_F(JavaScript, TakesTextsThatOnlyLookLikeOlderForms) {
       {u"`a${1}b throw f(1) = 2`", u"'a1b throw f(1) = 2'"},
       {u"(function(a, b = Math.max(1, 2)) { return a == b })(2)", u"True"},
       {u"class C { throw(x) { return x } } new C().throw(4)", u"4"},
+      {u"var done = 8, total = 2; var part = done++ / total;\nvar shown = 'a/b File(s) = ' + done; "
+       u"shown",
+       u"'a/b File(s) = 9'"},
+      {u"if (total) /'/.test('');\n'never throw away'", u"'never throw away'"},
+      {u"var o = {a: 4} / 2; // it's\n'throw f(1) = ' + o", u"'throw f(1) = NaN'"},
+      {u"`${`}${'throw f(1) = `'}`} throw f(1) = ${1}` + ' throw f(1) = '",
+       u"'}throw f(1) = ` throw f(1) = 1 throw f(1) = '"},
+      {u"var half = 1./2, t = (half) / 2 + [4][0] / 2 + ' throw f(1) = /'; t",
+       u"'2.25 throw f(1) = /'"},
+      {u"'it\\\r\n throw f(1) = ' + 'x'", u"'it throw f(1) = x'"},
+      {u"while (false) /[/'\"]/.exec(''); ' throw f(1) = '", u"' throw f(1) = '"},
+      {u"1 <!-- don't\n+ ' throw f(1) = '", u"'1 throw f(1) = '"},
+      {u"var yield = 6; yield /2/ 3 + ' throw f(1) = /'", u"'1 throw f(1) = /'"},
   });
 }
 
@@ -234,6 +252,46 @@ TEST_F(JavaScript, CloseLetsGoOfAllObjectsAndBeginsAnew) {
             u"'undefinedundefinedundefinedundefined'");
   AddItems();
   EXPECT_EQ(Eval(u"Action.Name + Version"), u"'Compile7'");
+}
+
+TEST_F(JavaScript, LeavesNothingToTheNextScript) {
+  const struct {
+    StringView Script, Trace;
+  } cases[] = {
+      {u"Version == 7 && Math.max(1, 2) == 2", u"typeof Math.zap"},
+      {u"own = 1", u"typeof own"},
+      {u"var own", u"typeof own"},
+      {u"function own() {}", u"typeof own"},
+      {u"escape = 1", u"typeof escape != 'function' ? 1 : undefined"},
+      {u"Math.zap = 1", u"typeof Math.zap"},
+      {u"Math['zap'] = 1", u"typeof Math.zap"},
+      {u"(function() { var m = Math; m.zap = 1 })()", u"typeof Math.zap"},
+      {u"this.own = 1", u"typeof own"},
+      {u"(function() { this.own = 1 })()", u"typeof own"},
+      {u"[].constructor.prototype.own = 1", u"typeof [].own"},
+      {u"eval('var own = 1')", u"typeof own"},
+  };
+  for (const auto& [script, trace] : cases) {
+    for (int round = 0; round < 2; ++round) {
+      Eval(script);
+      FLanguage->Close();
+      EXPECT_EQ(FAction->GetRefCount(), 1);
+      const String left = Eval(trace);
+      EXPECT_TRUE(left == u"'undefined'" || left == u"undefined") << ToUtf8(script);
+      FLanguage->Close();
+      AddItems();
+    }
+  }
+  // The same text gets its functions afresh, and no other sees them.
+  for (int round = 0; round < 3; ++round) {
+    FLanguage->Load(u"function Count() { return Count.all = (Count.all || 0) + Version }");
+    EXPECT_EQ(Call(u"Count"), u"7");
+    FLanguage->Close();
+    AddItems();
+    EXPECT_EQ(Eval(u"typeof Count"), u"'undefined'");
+    FLanguage->Close();
+    AddItems();
+  }
 }
 
 TEST_F(JavaScript, InterruptEndsWhateverRuns) {

@@ -5,6 +5,14 @@
 
 namespace Lumra {
 
+/// What scripts know without the program, but may well be the name of a variable.
+static bool IsOfLanguage(StringView name) {
+  static constexpr StringView Names[] = {u"BigInt",  u"Intl",    u"Iterator", u"Map",
+                                         u"Promise", u"Proxy",   u"Reflect",  u"Set",
+                                         u"Symbol",  u"WeakMap", u"WeakRef",  u"WeakSet"};
+  return std::find(std::begin(Names), std::end(Names), name) != std::end(Names);
+}
+
 TBareNames::TMeaning TBareNames::Resolve(StringView name) const {
   for (size_t i = 0; i < Parameters.size(); ++i) {
     if (Parameters[i].IsVar && SameText(Parameters[i].Name, name)) {
@@ -19,7 +27,13 @@ TBareNames::TMeaning TBareNames::Resolve(StringView name) const {
   const int fileSet = fileSets ? fileSets->GetFileSetIndex(name) : -1;
   if (fileSet >= 0) return {TKind::FileSet, fileSet};
   const auto variables = HasVariables ? Action->GetVariableNameSpace() : nullptr;
-  return {variables && variables->IsVariableDefined(name) ? TKind::Variable : TKind::Unknown};
+  const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
+  if (!variable) return {};
+  // A script that forgets to declare "path" must not lose the PATH of all programs, nor one that
+  // uses a Set find the variable "set".
+  const bool isOfOthers =
+      variable->GetVariableScope() == TVariableScope::vtEnvironment || IsOfLanguage(name);
+  return {isOfOthers && variable->GetName() != name ? TKind::Unknown : TKind::Variable};
 }
 
 int TBareNames::GetIDOfName(StringView name) {

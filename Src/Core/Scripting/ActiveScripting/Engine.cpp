@@ -1,5 +1,7 @@
 #include "Core/Scripting/ActiveScripting/Engine.h"
 
+#include <cmath>
+
 #include "Base/Format.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Interfaces/TriggerFiles.h"
@@ -116,7 +118,9 @@ bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
   Prepare({});
   FHost.SetScriptText({});
   try {
-    return FHost.Evaluate(expression).AsBoolean();
+    const Variant value = FHost.Evaluate(expression);
+    const bool isNumber = value.GetType() == varDouble;
+    return isNumber && std::isnan(value.AsDouble()) ? false : value.AsBoolean();
   } catch (const EScriptError& error) {
     String message = u"Error In Expression:\r\n" + GetFullMessage(error);
     if (error.Line > 1) message += u"\r\nLine: " + NumberToText(error.Line);

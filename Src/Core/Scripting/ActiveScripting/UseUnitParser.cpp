@@ -8,7 +8,7 @@ String TUseUnitParser::GetComment(StringView language) {
 
 /// Any other path must stand in quotes.
 static bool IsPathCharacter(char16_t c) {
-  return IsLetter(c) || IsDigit(c) || StringView(u".:\\_").find(c) != StringView::npos;
+  return IsLetter(c) || IsDigit(c) || StringView(u".:\\/_-").find(c) != StringView::npos;
 }
 
 static StringView ReadPath(StringView text) {
