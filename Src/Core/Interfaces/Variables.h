@@ -75,6 +75,10 @@ class IVariable : public virtual IInterface {
   /// Puts the value behind the current text, and the separator between them if there is any. No
   /// thread can come between reading and writing. Gives the new text.
   virtual String AppendText(StringView separator, const Variant& value) = 0;
+  /// Puts the value behind the text if that takes nothing more: neither a macro nor a reference, a
+  /// format, a password or the environment. Else it gives false, and most texts are spared the
+  /// rest.
+  virtual bool TryAppendTo(String&) const { return false; }
   virtual TVarType GetVariantType() const = 0;
   virtual bool CanConvertToString() const = 0;
 
@@ -203,6 +207,9 @@ class IGlobalVariableNameSpaceManager : public virtual IInterface {
   /// Gives the process its first environment back.
   virtual void ReloadEnvironmentVariables(IVariableNameSpace& target) = 0;
   virtual void ReloadSystemVariables(IVariableNameSpace& target) = 0;
+  // Around several operations that belong together.
+  virtual void Lock() = 0;
+  virtual void Unlock() = 0;
 };
 
 /// Expands texts as its owner sees the variables, and lists those for editors.

@@ -18,6 +18,28 @@ TValueDepth::TValueDepth() {
 
 TValueDepth::~TValueDepth() { --ValueDepth; }
 
+bool IDescriptor::HasMember(StringView name) const {
+  const auto names = GetMemberNames();
+  return std::any_of(names.begin(), names.end(),
+                     [&](const String& member) { return SameText(member, name); });
+}
+
+std::vector<String> TDynamicDescriptor::GetMemberNames() const {
+  std::vector<String> names;
+  for (const auto& [name, member] : FMembers) names.push_back(name);
+  return names;
+}
+
+Ref<IDescriptor> TDynamicDescriptor::TryGetMember(StringView name) {
+  const auto member = FMembers.find(name);
+  return member == FMembers.end() ? nullptr : member->second;
+}
+
+Variant TDynamicDescriptor::GetValue() {
+  const auto member = TryGetMember(FDefaultMember);
+  return member ? member->GetValue() : Variant();
+}
+
 namespace {
 
 struct TValueMember {

@@ -12,7 +12,11 @@ class IDescriptor : public virtual IInterface {
   virtual std::vector<String> GetMemberNames() const = 0;
   /// None when there is none. Names ignore case.
   virtual Ref<IDescriptor> TryGetMember(StringView name) = 0;
+  bool HasMember(StringView name) const;
   virtual Variant GetValue() = 0;
+  /// For those who choose among members.
+  virtual String GetDescription() const { return {}; }
+  virtual String GetReturnTypeName() const { return GetObjectTypeName(); }
   /// Whether arguments may follow the name.
   virtual bool IsFunction() const { return false; }
   virtual void SetParameters(const std::vector<String>&) {}
@@ -53,6 +57,27 @@ class TValueDescriptor : public TWeakReferencedObject, public virtual IDescripto
   const TKind FKind;
   const TCompute FCompute;
   std::vector<String> FParameters;
+};
+
+/// An object of a host or package, which gives it its members.
+class TDynamicDescriptor : public TWeakReferencedObject, public virtual IDescriptor {
+ public:
+  /// The value of the object is that of its default member.
+  explicit TDynamicDescriptor(const String& defaultMember = {}) : FDefaultMember(defaultMember) {}
+
+  /// In place of a member of the same name.
+  void RegisterMember(const String& name, const Ref<IDescriptor>& member) {
+    FMembers.insert_or_assign(name, member);
+  }
+
+  String GetObjectTypeName() const override { return u"object"; }
+  std::vector<String> GetMemberNames() const override;
+  Ref<IDescriptor> TryGetMember(StringView name) override;
+  Variant GetValue() override;
+
+ private:
+  const String FDefaultMember;
+  TNameMap<Ref<IDescriptor>> FMembers;
 };
 
 /// The member of a value of the type, or none.

@@ -21,9 +21,29 @@ struct TCall {
   TExpressionExpanderOptions Options = {};
 };
 
+/// The short way for most texts, whose references are "%Name%" for a variable with a plain text.
+/// None for any other.
+std::optional<String> ExpandPlain(const TCall& call) {
+  const auto& options = call.Options;
+  const bool isPlain = call.NameSpace && !call.UseDefaults && !options.IgnorePercentExpressions;
+  if (!isPlain) return std::nullopt;
+  const auto isInWord = [](char16_t c) { return IsLetter(c) || IsDigit(c) || c == u'_'; };
+  String expanded;
+  StringView rest = call.Text;
+  for (size_t start; (start = rest.find_first_of(u"%$")) != rest.npos;) {
+    expanded += rest.substr(0, start);
+    size_t end = start + 1;
+    while (end < rest.size() && isInWord(rest[end])) ++end;
+    const bool isName = rest[start] == u'%' && end > start + 1 && rest.substr(end, 1) == u"%";
+    if (!isName) return std::nullopt;
+    const auto variable = call.NameSpace->ResolveVariable(rest.substr(start + 1, end - start - 1));
+    if (!variable || !variable->TryAppendTo(expanded)) return std::nullopt;
+    rest.remove_prefix(end + 1);
+  }
+  return expanded.append(rest);
+}
+
 String Expand(const TCall& call, IVariableAntiRecursion& guard) {
-  if (!call.NameSpace && !call.UseDefaults) throw EArgumentException(u"Need a variable namespace");
-  if (!HasReferences(call.Text)) return String(call.Text);
   const auto engine =
       New<TExpressionEngine>(call.Options, call.Project, call.NameSpace, call.MasksPasswords);
   Variant value;
@@ -35,7 +55,13 @@ String Expand(const TCall& call, IVariableAntiRecursion& guard) {
   throw EInvalidExpressionException(HidePasswords(errors));
 }
 
-String Expand(const TCall& call) { return Expand(call, *New<TVariableAntiRecursion>()); }
+/// Without a guard a new chain of evaluation begins.
+String Expand(const TCall& call, IVariableAntiRecursion* guard = nullptr) {
+  if (!call.NameSpace && !call.UseDefaults) throw EArgumentException(u"Need a variable namespace");
+  if (!HasReferences(call.Text)) return String(call.Text);
+  if (auto plain = ExpandPlain(call)) return std::move(*plain);
+  return guard ? Expand(call, *guard) : Expand(call, *New<TVariableAntiRecursion>());
+}
 
 /// The variables of all references, with those in their arguments.
 void AddVariables(const TASTNodeBase<TVariableSenseASTNodeType>& node,
@@ -68,7 +94,7 @@ String TExpressionExpander::ExpandExpression(IKWProject* project, IVariableNameS
 String TExpressionExpander::ExpandExpression(IKWProject* project, IVariableNameSpace* nameSpace,
                                              StringView text, IVariableAntiRecursion& guard,
                                              bool raiseExceptions) {
-  return Expand({project, nameSpace, text, raiseExceptions}, guard);
+  return Expand({project, nameSpace, text, raiseExceptions}, &guard);
 }
 
 String TExpressionExpander::ExpandExpressionDefault(IKWProject* project,
@@ -95,8 +121,11 @@ String TExpressionExpander::ExpandExpressionDefault(IKWProject* project,
 
 String TExpressionExpander::SafeExpandExpression(IKWProject* project, IVariableNameSpace* nameSpace,
                                                  StringView text, bool raiseExceptions) {
-  return SafeExpandExpression(project, nameSpace, text, *New<TVariableAntiRecursion>(),
-                              raiseExceptions);
+  return HidePasswords(Expand({.Project = project,
+                               .NameSpace = nameSpace,
+                               .Text = text,
+                               .RaiseExceptions = raiseExceptions,
+                               .MasksPasswords = true}));
 }
 
 String TExpressionExpander::SafeExpandExpression(IKWProject* project, IVariableNameSpace* nameSpace,
@@ -162,7 +191,7 @@ void VariableSense::RegisterTypes() {
       .Expand =
           [](bool useDefaults, const Ref<IKWProject>& project, IVariableNameSpace& nameSpace,
              StringView text, IVariableAntiRecursion& guard, bool raiseExceptions) {
-            return Expand({project.Get(), &nameSpace, text, raiseExceptions, useDefaults}, guard);
+            return Expand({project.Get(), &nameSpace, text, raiseExceptions, useDefaults}, &guard);
           },
       .FindVariables = &FindVariables};
 }

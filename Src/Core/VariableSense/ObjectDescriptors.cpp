@@ -23,6 +23,23 @@ StringView TVariableDescriptor::GetValueTypeName() const {
   }
 }
 
+String TVariableDescriptor::GetReturnTypeName() const {
+  const TVariableType type = FVariable->GetVariableType();
+  return type == TVariableType::btDouble ? u"float" : LowerCase(TVariableTypeHelper::Name(type));
+}
+
+std::vector<String> TVariableNamespaceDescriptor::GetMemberNames() const {
+  std::vector<String> names;
+  for (const auto& variable : FNameSpace->Variables()) names.push_back(variable->GetName());
+  return names;
+}
+
+Ref<IDescriptor> TVariableNamespaceDescriptor::TryGetMember(StringView name) {
+  const auto variable = FNameSpace->GetVariable(name);
+  if (!variable) return nullptr;
+  return New<TVariableDescriptor>(variable, FGuard, FExpander, FMasksPasswords);
+}
+
 std::vector<String> TVariableDescriptor::GetMemberNames() const {
   return ListValueMembers(GetValueTypeName());
 }
@@ -344,6 +361,56 @@ class TTriggerFilesDescriptor : public TWeakReferencedObject, public virtual IDe
 
 }  // namespace
 
+namespace {
+
+struct TRegisteredObjects {
+  std::mutex Lock;
+  TNameMap<TRootObjectFactory> Factories;
+};
+
+TRegisteredObjects& RegisteredObjects() {
+  static TRegisteredObjects& objects = *new TRegisteredObjects;
+  return objects;
+}
+
+}  // namespace
+
+void RegisterRootObject(const String& name, const TRootObjectFactory& factory) {
+  TRegisteredObjects& registered = RegisteredObjects();
+  const std::lock_guard lock(registered.Lock);
+  registered.Factories.insert_or_assign(name, factory);
+}
+
+static Ref<IDescriptor> MakeRegistered(IKWProject& project, StringView name) {
+  TRootObjectFactory factory;
+  {
+    TRegisteredObjects& registered = RegisteredObjects();
+    const std::lock_guard lock(registered.Lock);
+    const auto found = registered.Factories.find(name);
+    if (found == registered.Factories.end()) return nullptr;
+    factory = found->second;
+  }
+  return factory(project);
+}
+
+std::vector<String> ListRootObjects(IKWProject* project) {
+  if (!project) return {};
+  std::vector<String> names = {u"KW"};
+  if (const auto service = project->GetPropertySetService()) {
+    const auto list = service->GetPropertySetList({});
+    for (int i = 0; i < list->Get_Count(); ++i) names.push_back(list->PropertySets(i)->Get_Name());
+  }
+  if (const auto service = project->GetFileSetAPI()) {
+    const auto list = service->GetFileSetList();
+    for (int i = 0; i < list->GetCount(); ++i) names.push_back(list->GetFileSet(i)->Get_Name());
+  }
+  if (TriggerFiles()) names.push_back(u"KWTriggerFiles");
+  TRegisteredObjects& registered = RegisteredObjects();
+  const std::lock_guard lock(registered.Lock);
+  for (const auto& [name, factory] : registered.Factories) names.push_back(name);
+  return names;
+}
+
 Ref<IDescriptor> FindRootObject(IKWProject* project, StringView name) {
   if (!project) return nullptr;
   if (SameText(name, u"KW")) return New<TProjectDescriptor>(project);
@@ -360,7 +427,7 @@ Ref<IDescriptor> FindRootObject(IKWProject* project, StringView name) {
   if (TriggerFiles() && SameText(name, u"KWTriggerFiles")) {
     return New<TTriggerFilesDescriptor>(TriggerFiles());
   }
-  return nullptr;
+  return MakeRegistered(*project, name);
 }
 
 }  // namespace Lumra

@@ -10,6 +10,13 @@ struct EVariableException : Exception {
 struct EVariableRecursionException : EVariableException {
   using EVariableException::EVariableException;
 };
+// For callers that need a variable, or a text of some form, and find none.
+struct EVariableDoesNotExist : EVariableException {
+  using EVariableException::EVariableException;
+};
+struct EVariableFormatException : EVariableException {
+  using EVariableException::EVariableException;
+};
 /// A variable cannot hold the value.
 struct EVariableTypeException : EVariableException {
   using EVariableException::EVariableException;

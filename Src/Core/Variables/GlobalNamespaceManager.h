@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
 
 namespace Lumra {
@@ -13,6 +14,8 @@ class TGlobalVariablesNamespaceManager : public TWeakReferencedObject,
   }
   void ReloadEnvironmentVariables(IVariableNameSpace& target) override;
   void ReloadSystemVariables(IVariableNameSpace& target) override;
+  void Lock() override { FLock.Acquire(); }
+  void Unlock() override { FLock.Release(); }
 
  protected:
   void Create() override;
@@ -23,6 +26,7 @@ class TGlobalVariablesNamespaceManager : public TWeakReferencedObject,
 
   Ref<IVariableNameSpace> FSystemVariables, FEnvironmentVariables;
   std::vector<String> FEnvironmentStartValues;
+  TCriticalSection FLock;
 };
 
 struct TCoreGlobalVariableNamespaceManager {

@@ -236,6 +236,19 @@ String TCustomVariable::Join(const String& text, StringView separator, const Var
   return NumberToText(Variant(start).AsDouble() + value.AsDouble());
 }
 
+bool TCustomVariable::TryAppendTo(String& text) const {
+  const size_t end = text.size();
+  const std::lock_guard lock(FLock);
+  const bool isDirect = !FData.IsMacro && !FData.MakeEnv && FData.Scope != vtEnvironment;
+  const bool isText = FData.Type == btString || FData.Type == btVariant;
+  if (!isDirect || !isText || FData.Value.GetType() != varOleStr) return false;
+  if (!FData.FormatString.empty()) return false;
+  text += FData.Value.AsText();
+  if (text.find_first_of(u"%$", end) == text.npos) return true;
+  text.resize(end);
+  return false;
+}
+
 TVarType TCustomVariable::GetVariantType() const {
   const std::lock_guard lock(FLock);
   return FData.Value.GetType();

@@ -63,6 +63,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
                      const TVariableExpanderFunc& expander = {}) override;
   void SetAsString(const String& text) override;
   String AppendText(StringView separator, const Variant& value) override;
+  bool TryAppendTo(String& text) const override;
   TVarType GetVariantType() const override;
   bool CanConvertToString() const override;
 

@@ -61,6 +61,7 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
   String AppendText(StringView separator, const Variant& value) override {
     return FVariable->AppendText(separator, value);
   }
+  bool TryAppendTo(String& text) const override { return FVariable->TryAppendTo(text); }
   TVarType GetVariantType() const override { return FVariable->GetVariantType(); }
   bool CanConvertToString() const override { return FVariable->CanConvertToString(); }
 

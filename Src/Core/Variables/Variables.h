@@ -1,11 +1,13 @@
 #pragma once
 
+#include "Core/IoC/IoC.h"
 #include "Core/Variables/Variable.h"
 
 namespace Lumra {
 
 struct TVariableFactory {
-  static Ref<IVariable> Create() { return New<TVariable>(); }
+  /// Hosts may have registered a class of their own.
+  static Ref<IVariable> Create() { return TCoreIoC::Resolve<IVariable>(); }
 };
 
 namespace Variables {

@@ -370,6 +370,32 @@ TEST_F(Expander, KnowsWhichOfSeveralThingsANameMeans) {
   for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
 }
 
+TEST_F(Expander, KnowsObjectsOfHosts) {
+  const auto makeText = [](StringView text) {
+    return New<TValueDescriptor>(u"string", TValueDescriptor::Property,
+                                 [text](TArgumentTexts) { return Variant(text); });
+  };
+  RegisterRootObject(u"Ticket", [&](IKWProject&) {
+    const auto ticket = New<TDynamicDescriptor>(u"id");
+    ticket->RegisterMember(u"ID", makeText(u"B-7"));
+    ticket->RegisterMember(u"Title", makeText(u"it fails"));
+    return ticket;
+  });
+  EXPECT_EQ(Expand(u"%ticket%: %Ticket.title.ToUpper%"), u"B-7: IT FAILS");
+  const auto names = ListRootObjects(Project.Get());
+  EXPECT_EQ(names.front(), u"KW");
+  EXPECT_EQ(names.back(), u"Ticket");
+  EXPECT_TRUE(FindRootObject(Project.Get(), u"Ticket")->HasMember(u"title"));
+
+  const auto guard = New<TVariableAntiRecursion>();
+  const TVariableExpanderFunc expander;
+  const auto variables = New<TVariableNamespaceDescriptor>(NameSpace, *guard, expander, true);
+  EXPECT_EQ(variables->TryGetMember(u"pwd")->GetReturnTypeName(), u"password");
+  EXPECT_EQ(variables->TryGetMember(u"pwd")->GetValue().AsText(), u"****");
+  EXPECT_EQ(MessageOf([&] { variables->GetValue(); }),
+            u"Exception: Namespace does not have a value.");
+}
+
 class TTestFileSet : public TWeakReferencedObject, public virtual IKWFileSet {
  public:
   std::vector<String> Files = {u"a.txt", u"b.txt"};
