@@ -8,6 +8,7 @@
 #include "Core/Utils/Variants.h"
 #include "Core/Variables/AntiRecursion.h"
 #include "Core/Variables/Exceptions.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Lumra {
 
@@ -43,13 +44,8 @@ String TCustomVariable::GetRenamedProperty(const String& name) const {
 }
 
 String TCustomVariable::GetFullName() const {
-  const std::lock_guard lock(FLock);
-  return FNameSpace + u"." + FData.Name;
-}
-
-void TCustomVariable::SetNamespace(const String& name) {
-  const std::lock_guard lock(FLock);
-  FNameSpace = name;
+  const auto nameSpace = GetVariableNamespace();
+  return (nameSpace ? nameSpace->GetName() : String()) + u"." + GetName();
 }
 
 void TCustomVariable::SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) {
@@ -63,14 +59,10 @@ Ref<IVariableNameSpace> TCustomVariable::GetVariableNamespace() const {
   return FVariableNamespace.Data();
 }
 
-void TCustomVariable::SetExpander(const TVariableExpanderFunc& expander) {
-  const std::lock_guard lock(FLock);
-  FExpander = expander;
-}
-
 void TCustomVariable::CopyFrom(const TCustomVariable& other) {
   const std::scoped_lock locks(FLock, other.FLock);
   FData = other.FData;
+  FDetails = other.FDetails ? std::make_unique<TDetails>(*other.FDetails) : nullptr;
   HideValues();
 }
 
@@ -154,14 +146,12 @@ Variant TCustomVariable::ExpandDefault(IVariableAntiRecursion& guard, bool raise
   // A password may look like a reference. What the environment holds must come back unchanged.
   if (GetVariableScope() == vtEnvironment || GetIsPassword()) return text;
 
-  TVariableExpanderFunc used = expander;
-  if (!used) {
-    const std::lock_guard lock(FLock);
-    used = FExpander;
-  }
-  if (!used) return text;
   const auto nameSpace = GetVariableNamespace();
-  const String expanded = used(false, nameSpace.Get(), guard, text, raiseExceptions);
+  const auto& language = ReferenceLanguage();
+  if (!expander && !(nameSpace && language.Expand)) return text;
+  const String expanded = expander ? expander(false, nameSpace.Get(), guard, text, raiseExceptions)
+                                   : language.Expand(false, nameSpace->GetProject(), *nameSpace,
+                                                     text, guard, raiseExceptions);
   return GetVariableType() == btVariant ? CreateDefaultValue(expanded) : expanded;
 }
 
@@ -242,7 +232,7 @@ bool TCustomVariable::TryAppendTo(String& text) const {
   const bool isDirect = !FData.IsMacro && !FData.MakeEnv && FData.Scope != vtEnvironment;
   const bool isText = FData.Type == btString || FData.Type == btVariant;
   if (!isDirect || !isText || FData.Value.GetType() != varOleStr) return false;
-  if (!FData.FormatString.empty()) return false;
+  if (FDetails && !FDetails->FormatString.empty()) return false;
   text += FData.Value.AsText();
   if (text.find_first_of(u"%$", end) == text.npos) return true;
   text.resize(end);
@@ -268,7 +258,7 @@ void TCustomVariable::HideValues() {
 
 String TCustomVariable::GetText() const {
   if (IsInEnvironment()) return Environment::Get(FData.Name).value_or(u"");
-  const String& format = FData.FormatString;
+  const String format = GetFormatString();
   switch (format.empty() ? btVariant : FData.Type) {
     case btString:
       return Format(format, FData.Value.AsText());

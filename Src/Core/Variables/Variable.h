@@ -28,16 +28,18 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   String GetName() const override { return Get(&TData::Name); }
   void SetName(const String& name) override { Set(&TData::Name, name); }
   String GetFullName() const override;
-  String GetGroupName() const override { return Get(&TData::GroupName); }
-  void SetGroupName(const String& name) override { Set(&TData::GroupName, name); }
-  String GetComment() const override { return Get(&TData::Comment); }
-  void SetComment(const String& comment) override { Set(&TData::Comment, comment); }
+  String GetGroupName() const override { return GetDetail(&TDetails::GroupName); }
+  void SetGroupName(const String& name) override { SetDetail(&TDetails::GroupName, name); }
+  String GetComment() const override { return GetDetail(&TDetails::Comment); }
+  void SetComment(const String& comment) override { SetDetail(&TDetails::Comment, comment); }
   TVariableScope GetVariableScope() const override { return Get(&TData::Scope); }
   void SetVariableScope(TVariableScope scope) override { Set(&TData::Scope, scope); }
   TVariableType GetVariableType() const override { return Get(&TData::Type); }
   void SetVariableType(TVariableType type) override;
-  String GetFormatString() const override { return Get(&TData::FormatString); }
-  void SetFormatString(const String& format) override { Set(&TData::FormatString, format); }
+  String GetFormatString() const override { return GetDetail(&TDetails::FormatString); }
+  void SetFormatString(const String& format) override {
+    SetDetail(&TDetails::FormatString, format);
+  }
   bool GetMakeEnv() const override { return Get(&TData::MakeEnv); }
   void SetMakeEnv(bool makeEnv) override { Set(&TData::MakeEnv, makeEnv); }
   bool GetIsMacro() const override { return Get(&TData::IsMacro); }
@@ -67,9 +69,11 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   TVarType GetVariantType() const override;
   bool CanConvertToString() const override;
 
-  void SetNamespace(const String& name) override;
   void SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) override;
-  void SetExpander(const TVariableExpanderFunc& expander) override;
+  // Other kinds of variables keep these. Here the namespace itself is asked, and most of the memory
+  // of a variable spared.
+  void SetNamespace(const String&) override {}
+  void SetExpander(const TVariableExpanderFunc&) override {}
 
  protected:
   /// All but what ties the other to its namespace.
@@ -78,11 +82,15 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
 
  private:
   struct TData {
-    String Name, GroupName, Comment, DefaultValue, FormatString;
+    String Name, DefaultValue;
     TVariableScope Scope = TVariableScope::vtProject;
     TVariableType Type = TVariableType::btVariant;
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
     Variant Value = u"";
+  };
+  /// What most variables leave empty.
+  struct TDetails {
+    String GroupName, Comment, FormatString;
   };
   /// The default with its references expanded, and the value that this gives.
   struct TFromDefault {
@@ -96,6 +104,17 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   template <class T> void Set(T TData::*field, const T& value) {
     const std::lock_guard lock(FLock);
     FData.*field = value;
+  }
+
+  String GetDetail(String TDetails::*field) const {
+    const std::lock_guard lock(FLock);
+    return FDetails ? (*FDetails).*field : String();
+  }
+  void SetDetail(String TDetails::*field, const String& text) {
+    const std::lock_guard lock(FLock);
+    if (!FDetails && text.empty()) return;
+    if (!FDetails) FDetails = std::make_unique<TDetails>();
+    (*FDetails).*field = text;
   }
 
   bool IsInEnvironment() const;
@@ -115,10 +134,9 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
 
   mutable TCriticalSection FLock;
   TData FData;
+  std::unique_ptr<TDetails> FDetails;
   std::unique_ptr<THiddenPasswords> FHidden;  // of a password
-  String FNameSpace;
   TWeakReference<IVariableNameSpace> FVariableNamespace;
-  TVariableExpanderFunc FExpander;
 };
 
 /// A variable of a project, of the system or of a run.
