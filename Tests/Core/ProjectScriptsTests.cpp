@@ -149,16 +149,15 @@ TEST_F(ProjectScripts, TellWhatIsWrongAndWhere) {
   const struct {
     StringView Script, Error, Place;
   } cases[] = {
-      // The line that makes a procedure of the script counts too.
       {u"Action.Echo(Nmae);", u"ReferenceError\r\nCan't find variable: Nmae",
-       u"Line: 2\r\nChar : 17"},
+       u"Line: 1\r\nChar : 13"},
       {u"if (Count > 2 {\n  SkipAction = true;\n}",
        u"SyntaxError\r\nUnexpected token '{'. Expected ')' to end an 'if' condition.",
-       u"Line: 2\r\nChar : 15"},
+       u"Line: 1\r\nChar : 15"},
       {u"\nCount = 'many';",
        u"EVariableTypeException\r\nVariable Count Is of Type Integer\r\n"
        u"Failed to set the value : 'many' is not a valid number",
-       u"Line: 3\r\nChar : 8"},
+       u"Line: 2\r\nChar : 8"},
       {u"Greet(Count);",
        u"TypeError\r\nwho.toUpperCase is not a function. (In 'who.toUpperCase()', "
        u"'who.toUpperCase' is undefined)",

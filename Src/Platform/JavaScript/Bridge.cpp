@@ -139,7 +139,7 @@ JSValueRef TBridge::ToScript(const Variant& value) {
   }
 }
 
-JSValueRef TBridge::ToObject(const Ref<IInterface>& object) {
+JSValueRef TBridge::ToObject(const Ref<IInterface>& object, bool isOfProperty) {
   if (!object) return JSValueMakeNull(FContext);
   const auto own = Supports<TScriptObject>(object);
   if (own && own->IsOf(*this)) return own->GetObject();
@@ -153,7 +153,7 @@ JSValueRef TBridge::ToObject(const Ref<IInterface>& object) {
   const auto target = DispatchFor(object);
   if (!target) return JSValueMakeNull(FContext);
   const JSObjectRef made =
-      TStandIn::Make(*this, target, IDispatch::DefaultMember, TStandIn::Object);
+      TStandIn::Make(*this, target, IDispatch::DefaultMember, TStandIn::Object, {}, isOfProperty);
   TStandIn& standIn = *TStandIn::Find(FContext, made);
   standIn.Known = object.Get();
   standIn.Self = JSWeakCreate(JSContextGetGroup(FContext), made);
@@ -173,7 +173,9 @@ JSValueRef TBridge::Call(JSValueRef function, JSObjectRef self, std::span<Varian
 
 JSValueRef TBridge::Read(const Ref<IDispatch>& object, int member) {
   if (object->IsMethod(member)) return TStandIn::Make(*this, object, member, TStandIn::Member);
-  return ToScript(object->Invoke(member, TInvokeKind::Get, {}));
+  const Variant value = object->Invoke(member, TInvokeKind::Get, {});
+  const auto held = value.AsObject();
+  return held ? ToObject(held, true) : ToScript(value);
 }
 
 void TBridge::Write(IDispatch& object, int member, std::vector<Variant> indexes, JSValueRef value) {

@@ -55,7 +55,7 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
 
   void CheckIsUsable() const;
   Variant FromObject(JSObjectRef object, int depth);
-  JSValueRef ToObject(const Ref<IInterface>& object);
+  JSValueRef ToObject(const Ref<IInterface>& object, bool isOfProperty = false);
 
   const std::atomic<bool>& FIsInterrupted;
   JSGlobalContextRef FContext;  // none once it has closed

@@ -80,7 +80,6 @@ static JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjec
                              const JSValueRef arguments[], JSValueRef* thrown) {
   const TStandIn& target = *TStandIn::Find(context, function);
   TBridge& bridge = *target.Bridge;
-  // Older scripts write "Action.Parent()" for an object that is a property.
   const bool isItself =
       target.Role == TStandIn::Object && !target.Target->IsMethod(target.MemberID);
   if (isItself && count == 0) return function;
@@ -140,9 +139,11 @@ struct TClasses {
 };
 
 JSObjectRef TStandIn::Make(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
-                           std::vector<Variant> indexes) {
+                           std::vector<Variant> indexes, bool isOfProperty) {
   const auto& classes = TClasses::Get();
-  return JSObjectMake(bridge.FContext, role == Element ? classes.Object : classes.Callable,
+  const bool isCallable =
+      role == Member || (role == Object && (isOfProperty || target->IsMethod(member)));
+  return JSObjectMake(bridge.FContext, isCallable ? classes.Callable : classes.Object,
                       new TStandIn(bridge, target, member, role, std::move(indexes)));
 }
 

@@ -13,8 +13,10 @@ struct TStandIn {
            std::vector<Variant> indexes);
   ~TStandIn();
 
+  /// The object that a property holds can be called, which gives it back: older scripts write
+  /// "Action.Parent()".
   static JSObjectRef Make(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
-                          std::vector<Variant> indexes = {});
+                          std::vector<Variant> indexes = {}, bool isOfProperty = false);
   static TStandIn* Find(JSContextRef context, JSValueRef value);
 
   const std::shared_ptr<TBridge> Bridge;

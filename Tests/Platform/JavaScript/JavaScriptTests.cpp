@@ -42,6 +42,9 @@ class JavaScript : public testing::Test {
     });
     FVariables->AddProperty(u"Version", 7);
     FVariables->AddProperty(u"Proxy", u"http://proxy");
+    const auto owner = New<TFakeObject>();
+    owner->AddProperty(u"Name", u"me");
+    FVariables->AddProperty(u"Owner", Ref<IDispatch>(owner));
     FVariables->AddProperty(u"Date", u"of the project");
     FVariables->AddProperty(u"Started", EncodeDateTime({.Year = 2024, .Month = 7, .Hour = 15}));
     FVariables->AddMethod(u"Fail", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
@@ -95,8 +98,8 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
        u"[1, 1.5, 'x', True, null, undefined, [2, [3]]]"},
       {u"var all = Action.Join; all(1)", u"[1]"},
       {u"Action.Join(Action)[0] === Action", u"True"},
-      {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionfunction'"},
-      {u"Variables().Version", u"7"},
+      {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionobject'"},
+      {u"Variables.Owner().Name + Variables.Owner.Name", u"'meme'"},
       // The default member.
       {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
       {u"'' + Action", u"'all items'"},

@@ -11,6 +11,9 @@ namespace Lumra {
 
 namespace {
 
+/// Before what the author wrote.
+constexpr int HeaderLines = 1;
+
 // The scripts of actions and those of user-defined actions declare their parameters alike.
 
 template <class P, class T>
@@ -93,7 +96,6 @@ void TKWActiveScriptEngine::Prepare(std::vector<TScriptParameter> parameters) {
 
 void TKWActiveScriptEngine::SetBreakPoints(const IKWActionScript& script) {
   if (!HostMethods().ScriptBreakPointMethod || GetDisableDebugger()) return;
-  constexpr int HeaderLines = 1;  // before the script
   std::vector<int> lines;
   for (int i = 0; i < script.GetBreakPointCount(); ++i) {
     lines.push_back(script.GetBreakPoint(i) + HeaderLines);
@@ -145,7 +147,7 @@ std::vector<String> TKWActiveScriptEngine::Run(const String& opening, const Stri
                                    : language.GetActionDefScriptProcHeader(name, {}, names);
   const String& footer = isFunction ? language.ScriptFunctionFooter : language.ScriptFooter;
   TScriptText text;
-  text.Add(opening + header + u"\r\n" + script + u"\r\n" + footer, {});
+  text.Add(opening + header + u"\r\n" + script + u"\r\n" + footer, {}, HeaderLines);
   for (const auto& [title, part] : common) {
     if (!part.empty()) text.Add(part, String(title));
   }

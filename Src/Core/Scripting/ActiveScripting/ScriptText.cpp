@@ -6,9 +6,9 @@
 
 namespace Lumra {
 
-void TScriptText::Add(StringView script, const String& title) {
+void TScriptText::Add(StringView script, const String& title, int headerLines) {
   if (!FParts.empty()) FLines->Add({});
-  FParts.push_back({title, FLines->GetCount()});
+  FParts.push_back({title, FLines->GetCount() + headerLines});
   const auto lines = New<TStringList>();
   lines->SetText(script);
   FLines->AddStrings(*lines);
@@ -36,7 +36,7 @@ void TScriptText::AddUsedUnits(StringView language,
 TScriptText::TPlace TScriptText::FindPlace(int line) const {
   const auto next = std::find_if(FParts.begin() + 1, FParts.end(),
                                  [&](const TPart& part) { return part.Start >= line; });
-  return {next[-1].Title, line - next[-1].Start};
+  return {next[-1].Title, std::max(line - next[-1].Start, 1)};
 }
 
 }  // namespace Lumra

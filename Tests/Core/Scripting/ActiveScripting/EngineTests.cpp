@@ -68,7 +68,7 @@ TEST_F(ActiveScriptEngine, PassesParametersAndReadsThemBack) {
 
   EXPECT_FALSE(Execute(u"SkipAction = 'lost';\r\nthrow 'no'"));
   EXPECT_EQ(FAction->Log, (TLog{u"Error: Error Executing script : BeforeAction", u"Error: no",
-                                u"Error: Line: 3\r\nChar : 6"}));
+                                u"Error: Line: 2\r\nChar : 6"}));
   EXPECT_TRUE(skip->GetValue().AsBoolean());
   params->Clear();  // else the script would keep its action
 }
@@ -110,9 +110,9 @@ TEST_F(ActiveScriptEngine, TellsTheScriptThatAnErrorIsIn) {
   };
   // Those without parameters tell line and column apart.
   EXPECT_FALSE(Execute(u"\r\nFail()", global));
-  expectPlace({u"Error: In Project Global Script, Line : 2", u"Error: Char : 17"});
+  expectPlace({u"Error: In Project Global Script, Line : 2", u"Error: Char : 10"});
   EXPECT_FALSE(Execute(u"missing", global));
-  expectPlace({u"Error: Line : 2", u"Error: Char : 8"});
+  expectPlace({u"Error: Line : 1", u"Error: Char : 1"});
 
   const String unit = GetPath(u"a unit.js");
   EXPECT_FALSE(Execute(u"//USEUNIT \"%DIR%/a unit.js\"\r\nFail()"));
@@ -124,7 +124,7 @@ TEST_F(ActiveScriptEngine, TellsTheScriptThatAnErrorIsIn) {
   TFileWriter::SaveToFile(unit, global, true);
   EXPECT_FALSE(
       Execute(u"//USEUNIT \"%DIR%/a unit.js\"\r\n//USEUNIT \"%DIR%/a unit.js\"\r\nFail()"));
-  expectPlace({u"Error: In " + unit + u", Line : 2", u"Error: Char : 17"});
+  expectPlace({u"Error: In " + unit + u", Line : 2", u"Error: Char : 10"});
 }
 
 TEST_F(ActiveScriptEngine, BeginsEachScriptAnew) {
@@ -162,7 +162,7 @@ TEST_F(ActiveScriptEngine, EvaluatesConditions) {
        u"Character: 6"},
       {u"X == 0 &&\r\nmissing",
        u"Exception: Error In Expression:\r\nReferenceError\r\nCan't find variable: missing\r\n"
-       u"Line: 2\r\nCharacter: 8"},
+       u"Line: 2\r\nCharacter: 1"},
   };
   for (const auto& [expression, result] : cases) EXPECT_EQ(Evaluate(expression), result);
 
@@ -228,7 +228,7 @@ TEST_F(ActiveScriptEngine, RunsScriptsOfUserDefinedActions) {
 
   const auto failing = New<TUserScript>(u"Fail()");
   EXPECT_FALSE(Engine().ExecuteScript(*failing, FResult, common, package));
-  const String place = u"In Package Common Script, Line: 3\r\nChar : 8";
+  const String place = u"In Package Common Script, Line: 3\r\nChar : 1";
   EXPECT_EQ(FAction->Log.back(), u"Error: " + place);
   Engine().SetAction(nullptr);
   EXPECT_EQ(MessageOf([&] { Engine().ExecuteScript(*failing, FResult, common, package); }),
