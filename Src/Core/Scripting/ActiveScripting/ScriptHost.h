@@ -51,6 +51,7 @@ class TLumraActiveScriptingEngine {
   std::vector<int> FBreakPoints;
   std::function<void(int line)> FOnLine;
   bool FIsActive = false;
+  bool FIsUsed = false;  // since the language was last closed
 
   std::mutex FLock;  // keeps a stop from coming after the end of the run that it is for
   std::atomic<bool> FIsRunning = false;
