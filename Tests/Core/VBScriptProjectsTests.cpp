@@ -367,10 +367,11 @@ For Each name In Array("Version", "Configuration")
   Action.SendLogMessage name & "=" & KWVariables.GetVariable(name) & Action.ExpandExpression("%" & name & "%")
 Next
 KWVars.Configuration = "Debug"
+KWVariables("Version") = KWVariables("Version") & "b"
 QNVariables.Retries = Retries + 1
-Action.SendLogMessage Configuration & Retries & TypeName(Retries)
+Action.SendLogMessage Configuration & Retries & TypeName(Retries) & Version
 )vb",
-     {u"I Version=1.4.12.71.4.12.7", u"I Configuration=ReleaseRelease", u"I Debug4Long"}},
+     {u"I Version=1.4.12.71.4.12.7", u"I Configuration=ReleaseRelease", u"I Debug4Long1.4.12.7b"}},
 
     {u"check what was given",
      uR"vb(

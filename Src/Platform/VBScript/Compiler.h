@@ -5,8 +5,8 @@
 
 namespace Lumra::VBScript {
 
-/// Turns a text into instructions in one pass, after a look at what it
-/// declares. Expressions and statements stand in files of their own.
+/// Turns a text into instructions in one pass, after a look at what it declares. Expressions and
+/// statements stand in files of their own.
 class TCompiler {
  public:
   TCompiler(StringView text, TTextKind kind, const std::vector<int>& breakPoints);
@@ -27,8 +27,7 @@ class TCompiler {
 
     int GetElement() const { return Row + ((Count - 1) << PlaceBits); }
   };
-  /// A use of something that may go on: "a.b(1)" before it is known whether
-  /// ".c" or "=" follows.
+  /// A use of something that may go on: "a.b(1)" before it is known whether ".c" or "=" follows.
   struct TAccess {
     enum TKind { Value, Variable, Procedure, Function, Member } Kind;
     int Operand = NoOperand;  // the value, variable or object
@@ -154,6 +153,7 @@ class TCompiler {
   TNameMap<int> FGlobals;                             // operands of variables and constants
   std::vector<TScope> FScopes;
   std::vector<TBlock> FBlocks;
+  bool FIsHead = false;  // of a block: the next statement may follow in the same line
   int FDepth = 0;
   int FBrokenLine = 0;
 };

@@ -70,8 +70,8 @@ TValue ToSingle(TMachine&, TArgs a) {
   return TValue(result);
 }
 
-/// "1,234.50"; the three arguments behind the digits say how to show numbers
-/// below 1, negative ones, and groups.
+/// "1,234.50"; the three arguments behind the digits say how to show numbers below 1, negative
+/// ones, and groups.
 TValue FormatNumber(TArgs a, double number, StringView before, StringView behind,
                     bool usesBrackets) {
   const auto choose = [&](size_t place, bool otherwise) {

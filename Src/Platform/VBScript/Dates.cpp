@@ -189,8 +189,7 @@ int OptionalNumber(std::span<TValue> arguments, size_t place, int otherwise) {
   return isGiven ? ToLong(arguments[place]) : otherwise;
 }
 
-/// 1 is the first day of the week, which is Sunday when it is 1 or left to the
-/// system.
+/// 1 is the first day of the week, which is Sunday when it is 1 or left to the system.
 int WeekdayOf(double date, int first) {
   if (first < 0 || first > 7) Fail(InvalidCall);
   return (DayOfWeek({date}) - std::max(first, 1) + 8) % 7 + 1;

@@ -2,8 +2,8 @@
 
 namespace Lumra::VBScript {
 
-// What a text declares is known before its statements are compiled, since
-// procedures may be called above the line in which they stand.
+// What a text declares is known before its statements are compiled, since procedures may be called
+// above the line in which they stand.
 
 bool TCompiler::IsStartOfStatement(size_t place) const {
   return place == 0 || FTokens[place - 1].IsEnd() || FTokens[place - 1].Is(TWord::Then) ||
@@ -88,7 +88,6 @@ std::vector<TParameter> TCompiler::ReadParameters(size_t& place) const {
 void TCompiler::DeclareProcedure(size_t place, int classNumber, bool isPrivate, bool isDefault) {
   using enum TProcedureKind;
   auto procedure = std::make_unique<TProcedure>();
-  procedure->IsPrivate = isPrivate;
   procedure->Kind = FTokens[place].Is(TWord::Sub) ? Sub : Function;
   if (FTokens[place].Is(u"Property")) {
     const TToken& accessor = FTokens[++place];
@@ -169,8 +168,7 @@ void TCompiler::DeclareGlobals(size_t place, bool mayExist) {
   }
 }
 
-/// Of the procedure whose first statement stands at the place. They are known
-/// in all of it.
+/// Of the procedure whose first statement stands at the place. They are known in all of it.
 void TCompiler::DeclareVariables(size_t place) {
   for (; place < FTokens.size(); ++place) {
     if (!IsStartOfStatement(place)) continue;

@@ -11,8 +11,8 @@ static bool IsSmall(const TValue& value) {
 /// Whether a condition holds. Null is none that does.
 static bool Holds(const TValue& value) { return value.Type != TType::Null && ToBoolean(value); }
 
-/// Runs instructions until the outermost frame has ended. Common cases of
-/// numbers are dealt with here, all others in functions of their own.
+/// Runs instructions until the outermost frame has ended. Common cases of numbers are dealt with
+/// here, all others in functions of their own.
 TValue TMachine::Execute() {
   TValue left, right;  // for what does not lie in a cell
   const auto operate = [&](const TInstruction& i, const TValue& a, const TValue& b) {

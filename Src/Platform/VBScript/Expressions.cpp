@@ -65,8 +65,7 @@ std::optional<TOperator> FindOperator(const TToken& token) {
 
 }  // namespace
 
-/// The result is a variable, a constant, or the first temporary that was free
-/// before.
+/// The result is a variable, a constant, or the first temporary that was free before.
 int TCompiler::Binary(int level) {
   const int mark = Scope().Top;
   int left = Unary();
@@ -85,8 +84,7 @@ int TCompiler::Binary(int level) {
   }
 }
 
-/// Joins all that follows at once: one by one would copy the first text each
-/// time.
+/// Joins all that follows at once: one by one would copy the first text each time.
 int TCompiler::ConcatChain(int mark, int left) {
   const int row = Scope().Top;
   int right = Binary(ConcatLevel + 1);
@@ -208,8 +206,7 @@ int TCompiler::Primary() {
   }
 }
 
-/// "a.b(1).c", up to the last point or bracket. What follows decides what is
-/// done with it.
+/// "a.b(1).c", up to the last point or bracket. What follows decides what is done with it.
 TCompiler::TAccess TCompiler::ReadAccess(bool isStatement, bool isTarget) {
   TAccess access = StartAccess();
   for (;;) {
@@ -228,8 +225,7 @@ TCompiler::TAccess TCompiler::ReadAccess(bool isStatement, bool isTarget) {
       ReadArguments(access, true);
       continue;
     }
-    // With a blank before it, the point may belong to an argument: "Show
-    // .Name".
+    // With a blank before it, the point may belong to an argument: "Show .Name".
     if (!Token().Is(u'.') || (isStatement && Token().HasBlankBefore)) return access;
     ++FPlace;
     const int object = Load(access);
@@ -265,8 +261,7 @@ TCompiler::TAccess TCompiler::StartAccess() {
   return access;
 }
 
-/// What the procedure declares comes first, then its class, the whole text, and
-/// the language.
+/// What the procedure declares comes first, then its class, the whole text, and the language.
 TCompiler::TAccess TCompiler::FindName(StringView name) {
   const TScope& scope = Scope();
   const auto variable = [](int operand) {
@@ -310,9 +305,8 @@ int TCompiler::FindFreeName(StringView name) {
   return entry->second;
 }
 
-/// Whether the bracket behind the name of a statement belongs to its arguments,
-/// as in "Show (a), b" and "Show (a) + 1", not to an element or to a call whose
-/// result is used.
+/// Whether the bracket behind the name of a statement belongs to its arguments, as in "Show (a), b"
+/// and "Show (a) + 1", not to an element or to a call whose result is used.
 bool TCompiler::IsArgumentsOfStatement() const {
   int depth = 0;
   bool isList = Ahead().Is(u')');
@@ -368,8 +362,7 @@ void TCompiler::ReadArgument(TAccess& access) {
   }
 }
 
-/// The element that was just read to the temporary goes to a cell from which it
-/// can go back.
+/// The element that was just read to the temporary goes to a cell from which it can go back.
 std::optional<TCompiler::TBack> TCompiler::KeepElement(int cell) {
   if (FProgram->Code.empty()) return std::nullopt;
   const TInstruction last = FProgram->Code.back();
@@ -411,8 +404,7 @@ int TCompiler::Load(const TAccess& access) {
 void TCompiler::EmitCall(const TAccess& access, int result) {
   static constexpr TOp Ops[] = {TOp::CallValue, TOp::CallValue, TOp::CallProcedure,
                                 TOp::CallFunction, TOp::GetMember};
-  // Without arguments the cells begin where nothing is in use: a procedure has
-  // its own there.
+  // Without arguments the cells begin where nothing is in use: a procedure has its own there.
   const int objectEnd = PlaceOf(access.Operand) == Temporary && access.Operand != NoOperand
                             ? IndexOf(access.Operand) + 1
                             : 0;

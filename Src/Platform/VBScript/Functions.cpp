@@ -8,8 +8,7 @@ namespace {
 
 using TArgs = std::span<TValue>;
 
-/// The sequence that authors know from the language: Rnd(-1) before Randomize n
-/// makes it repeat.
+/// The sequence that authors know from the language: Rnd(-1) before Randomize n makes it repeat.
 TValue Rnd(TMachine& machine, TArgs a) {
   uint32_t& seed = machine.RandomSeed();
   const double argument = a.empty() ? 1 : ToDouble(a[0]);

@@ -85,7 +85,6 @@ void TMachine::Close() {
   FErrorObject = nullptr;
   FProcedures.clear();
   FClasses.clear();
-  FUnits.clear();
   FItems.clear();
   FError = {};
   FOnLine = {};
@@ -183,8 +182,7 @@ void TMachine::UseFrame() {
   FPlaces[Temporary] = frame.Temporaries;
 }
 
-/// Ends the frame at work. What its objects do at their end still has it below
-/// them.
+/// Ends the frame at work. What its objects do at their end still has it below them.
 void TMachine::Leave() {
   const TFrame frame = FFrames.back();
   TValue* const end = frame.Temporaries + frame.Procedure->TemporaryCount;
@@ -230,8 +228,7 @@ TFailure TMachine::DescribeError() {
   }
 }
 
-/// Goes on in the innermost procedure that wants to, else throws the failure
-/// on.
+/// Goes on in the innermost procedure that wants to, else throws the failure on.
 void TMachine::Recover(size_t outermost) {
   const bool isInterrupted = FIsInterrupted;
   TFailure failure = isInterrupted ? TFailure() : DescribeError();
@@ -303,8 +300,7 @@ void TMachine::WriteElsewhere(TValue& cell, TValue&& value) {
     if (FindLink(FProcedures, cell.Name->Name)) Fail(IllegalAssignment, cell.Name->Name);
     if (FFrames.back().Unit->Program->IsExplicit) Fail(UndefinedVariable, cell.Name->Name);
   }
-  // A script may well use the name of an object or a method for a variable of
-  // its own.
+  // A script may well use the name of an object or a method for a variable of its own.
   if (cell.Type == TType::Reference) {
     *cell.Target = std::move(value);
   } else {
@@ -354,8 +350,8 @@ void TMachine::Resolve(TValue& cell, int frame) {
   }
 }
 
-/// Makes a variable of the script from a name that stands for none yet. Outside
-/// of all procedures it is known to all of them.
+/// Makes a variable of the script from a name that stands for none yet. Outside of all procedures
+/// it is known to all of them.
 TValue& TMachine::MakeVariable(TValue& cell, int frameNumber) {
   const TFrame& frame = FFrames[frameNumber];
   if (!IsMain(frame)) return cell = TValue();
@@ -400,8 +396,8 @@ Ref<IDispatch> TMachine::GetProcedure(StringView name) {
   return New<TProcedureObject>(FOwner, *link);
 }
 
-/// Runs the last words of an object and lets go of what it holds. That goes one
-/// after another: a chain of a million objects would need too much stack.
+/// Runs the last words of an object and lets go of what it holds. That goes one after another: a
+/// chain of a million objects would need too much stack.
 void TMachine::Terminate(TInstance& instance) {
   const TClass& own = instance.GetClass();
   if (own.Terminate >= 0) {

@@ -28,8 +28,8 @@ struct TLink {
 /// A running script was told to end.
 struct TInterrupted {};
 
-/// What is left of a machine for the objects of its scripts, which may outlive
-/// it and end on any thread.
+/// What is left of a machine for the objects of its scripts, which may outlive it and end on any
+/// thread.
 struct TOwner {
   std::mutex Lock;
   TMachine* Machine;  // none once it has closed
@@ -38,9 +38,9 @@ struct TOwner {
   std::vector<std::vector<TValue>> Remains;  // of those that ended on another thread
 };
 
-/// Runs programs. The cells of all procedures at work lie in one block that
-/// never moves, so that a parameter can refer to a variable of its caller; each
-/// begins at the arguments that its caller has put together.
+/// Runs programs. The cells of all procedures at work lie in one block that never moves, so that a
+/// parameter can refer to a variable of its caller; each begins at the arguments that its caller
+/// has put together.
 class TMachine {
  public:
   explicit TMachine(const std::atomic<bool>& isInterrupted);
@@ -167,15 +167,12 @@ class TMachine {
   TValue UseMember(const Ref<IDispatch>& object, int member, std::span<TValue> arguments);
   const TLink* FindLink(const TNameMap<TLink>& links, StringView name) const;
 
-  friend class TInstance;
-
   const std::atomic<bool>& FIsInterrupted;
   std::shared_ptr<TOwner> FOwner;
   std::vector<TItem> FItems;
   std::function<void(int line)> FOnLine;
   TNameMap<TValue> FGlobals;
   TNameMap<TLink> FProcedures, FClasses;
-  std::vector<std::shared_ptr<TUnit>> FUnits;
   TFailure FError = {};
   Ref<IDispatch> FErrorObject;
   uint32_t FRandomSeed;

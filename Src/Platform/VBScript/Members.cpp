@@ -249,8 +249,7 @@ void TMachine::MakeObject(const TInstruction& instruction) {
     if (initialize >= 0) CallLink({link.Unit, initialize}, instance.Get(), {});
     return Write(instruction.A, TValue(Ref<IDispatch>(instance)));
   }
-  // The program makes the object of the language that scripts need not ask for
-  // by its full name.
+  // The program makes the object of the language that scripts need not ask for by its full name.
   TValue argument(u"VBScript.RegExp");
   if (SameText(name, u"RegExp")) {
     for (const TItem& item : FItems) {

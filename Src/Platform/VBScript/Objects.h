@@ -61,8 +61,8 @@ class TProcedureObject : public TWeakReferencedObject, public virtual IDispatch 
   const TLink FLink;
 };
 
-/// A failure as the program outside of scripts knows it. Another script that it
-/// passes through finds its number again.
+/// A failure as the program outside of scripts knows it. Another script that it passes through
+/// finds its number again.
 struct EScriptFailure : EScriptError {
   explicit EScriptFailure(const TFailure& failure)
       : EScriptError(failure.Source, failure.Description, failure.Line, failure.Column),
@@ -71,8 +71,7 @@ struct EScriptFailure : EScriptError {
   const TFailure Failure;
 };
 
-/// Runs something of a script for the program, which sees only exceptions of
-/// its own kind.
+/// Runs something of a script for the program, which sees only exceptions of its own kind.
 template <class F> auto ForProgram(F body) -> decltype(body()) {
   try {
     return body();

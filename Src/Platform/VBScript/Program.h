@@ -6,9 +6,8 @@
 
 namespace Lumra::VBScript {
 
-/// Instructions work on operands: numbers whose lowest bits tell where the cell
-/// lies. "A to D" are those of the instruction, "cells" a row of Count cells
-/// from operand C on.
+/// Instructions work on operands: numbers whose lowest bits tell where the cell lies. "A to D" are
+/// those of the instruction, "cells" a row of Count cells from operand C on.
 enum class TOp : uint8_t {
   // A becomes the value of B
   Copy,       // as it is
@@ -44,8 +43,7 @@ enum class TOp : uint8_t {
   JumpBack,
   JumpIfFalse,
   JumpIfTrue,  // by the condition B
-  // Loops: A is the variable, B the first of three cells of the loop, D an
-  // instruction to go to
+  // Loops: A is the variable, B the first of three cells of the loop, D an instruction to go to
   ForStart,  // the cells: start, limit and perhaps step
   ForNext,
   EachStart,
@@ -57,8 +55,7 @@ enum class TOp : uint8_t {
                   // or arguments
   GetMember,      // D, the number of a name, of the object B
   New,            // the class with the name D
-  // Assignments; the value is the last of the cells, and IsSet tells how it is
-  // meant
+  // Assignments; the value is the last of the cells, and IsSet tells how it is meant
   PutIndexed,  // to an element of A, or to what it is a name of
   PutMember,   // to the member with the name D of the object B
   PutBack,     // to an element of A that was passed by reference, if it has changed
@@ -87,8 +84,8 @@ constexpr int MakeOperand(TPlace place, int index) { return index << PlaceBits |
 constexpr TPlace PlaceOf(int operand) { return TPlace(operand & (PlaceCount - 1)); }
 constexpr int IndexOf(int operand) { return operand >> PlaceBits; }
 
-/// A name that is not declared: a variable of its own from its first assignment
-/// on, unless the engine or the program knows it.
+/// A name that is not declared: a variable of its own from its first assignment on, unless the
+/// engine or the program knows it.
 struct TFreeName {
   String Name;
   int Cell;
@@ -104,7 +101,6 @@ enum class TProcedureKind : uint8_t { Sub, Function, Get, Let, Set };
 struct TProcedure {
   String Name;
   TProcedureKind Kind = TProcedureKind::Sub;
-  bool IsPrivate = false;
   std::vector<TParameter> Parameters;
   int Start = 0;      // its first instruction
   int CellCount = 0;  // parameters and variables

@@ -9,11 +9,13 @@ void TCompiler::CompileStatements() {
       ++FPlace;
       continue;
     }
+    FIsHead = false;
     Statement();
     ReleaseTo(0);
     // "If a Then b Else c", and "End If" behind it
     const bool isInLine = !FBlocks.empty() && FBlocks.back().Kind == TBlockKind::LineIf;
-    if (!Token().IsEnd() && !(isInLine && IsEndOfStatement())) Refuse(ExpectedEndOfStatement);
+    const bool isComplete = FIsHead || Token().IsEnd() || (isInLine && IsEndOfStatement());
+    if (!isComplete) Refuse(ExpectedEndOfStatement);
   }
   if (FBlocks.empty()) return;
   static constexpr int Errors[] = {ExpectedEnd,  ExpectedEnd,  ExpectedNext, ExpectedNext,
@@ -144,10 +146,9 @@ int TCompiler::Condition(bool isWanted) {
 void TCompiler::If() {
   const int jump = Condition(true);
   Expect(TWord::Then, ExpectedThen);
-  OpenBlock(Token().Kind == TTokenKind::EndOfLine ? TBlockKind::If : TBlockKind::LineIf).Pending =
-      jump;
-  if (FBlocks.back().Kind == TBlockKind::If || Token().IsEnd()) return;
-  Statement();
+  const bool isInLine = Token().Kind != TTokenKind::EndOfLine;
+  OpenBlock(isInLine ? TBlockKind::LineIf : TBlockKind::If).Pending = jump;
+  FIsHead = true;
 }
 
 void TCompiler::Else() {
@@ -166,7 +167,7 @@ void TCompiler::Else() {
   Patch(block.Pending);
   block.Pending = -1;
   block.HasElse = true;
-  if (!Token().IsEnd()) Statement();
+  FIsHead = true;
 }
 
 void TCompiler::ElseIf() {
@@ -180,7 +181,7 @@ void TCompiler::ElseIf() {
   const int jump = Condition(true);
   FBlocks.back().Pending = jump;
   Expect(TWord::Then, ExpectedThen);
-  if (!Token().IsEnd()) Statement();
+  FIsHead = true;
 }
 
 void TCompiler::EndIf() {
@@ -201,8 +202,7 @@ void TCompiler::For() {
     RefuseAt(FTokens[FPlace - 1], InvalidLoopVariable);
   }
   const int cell = MakeOperand(Local, AddCells(3)), row = MakeOperand(Temporary, 0);
-  // When the start fails and the script goes on, the loop must not take what an
-  // earlier one left.
+  // When the start fails and the script goes on, the loop must not take what an earlier one left.
   Emit({.Op = TOp::Clear, .A = cell});
   int start;
   if (isEach) {
@@ -304,10 +304,10 @@ void TCompiler::Case() {
     Patch(block.Pending);
     Begin(FTokens[FPlace - 1], false);
   }
+  FIsHead = true;
   if (Accept(TWord::Else)) {
     block.HasElse = true;
     block.Pending = -1;
-    if (!Token().IsEnd()) Statement();
     return;
   }
   std::vector<int> matches;
@@ -324,7 +324,6 @@ void TCompiler::Case() {
     matches.push_back(Emit({.Op = TOp::JumpIfTrue, .B = isEqual}));
   }
   PatchAll(matches);
-  if (!Token().IsEnd()) Statement();
 }
 
 void TCompiler::With() {
@@ -390,8 +389,7 @@ void TCompiler::OnError() {
   Emit({.Op = TOp::OnError, .A = goesOn});
 }
 
-/// Counts at the beginning of the whole text only: scripts are put together
-/// from several.
+/// Counts at the beginning of the whole text only: scripts are put together from several.
 void TCompiler::Option() {
   if (!Token().Is(u"Explicit")) Refuse(SyntaxError);
   ++FPlace;
@@ -481,7 +479,7 @@ void TCompiler::Procedure() {
   }
   if (classNumber >= 0) procedure.MeCell = AddCells(1);
   DeclareVariables(FPlace);
-  if (!Token().IsEnd()) Statement();
+  FIsHead = true;
 }
 
 void TCompiler::EndProcedure() {

@@ -11,8 +11,7 @@ bool IsGiven(std::span<TValue> arguments, size_t place) {
   return arguments.size() > place && arguments[place].Type != TType::Missing;
 }
 
-/// The case of letters does not count when an argument says so. Lengths stay
-/// the same.
+/// The case of letters does not count when an argument says so. Lengths stay the same.
 struct TComparison {
   TComparison(std::span<TValue> arguments, size_t place)
       : IgnoresCase(IsGiven(arguments, place) && ToLong(arguments[place]) == 1) {}

@@ -30,8 +30,7 @@ void TValue::AddRef() const noexcept {
   }
 }
 
-/// Arrays in arrays go one after another: a chain of a million would need too
-/// much stack.
+/// Arrays in arrays go one after another: a chain of a million would need too much stack.
 static void ReleaseArray(TArray* array) noexcept {
   static thread_local std::vector<TArray*>* waiting = nullptr;
   if (--array->Count > 0) return;
@@ -127,8 +126,8 @@ std::optional<double> ReadNumber(StringView text) {
     }
     return value <= 0xFFFF ? double(int16_t(value)) : double(int32_t(value));
   }
-  // Only digits, groups of them, a point and an exponent: the rest of what the
-  // library reads, such as "inf", is no number here.
+  // Only digits, groups of them, a point and an exponent: the rest of what the library reads, such
+  // as "inf", is no number here.
   String plain;
   bool hasDigit = false, hasPoint = false, hasExponent = false;
   for (size_t i = 0; i < text.size(); ++i) {

@@ -122,8 +122,8 @@ class TValue {
   static void ReleaseOf(TType type, int64_t whole) noexcept;
 };
 
-/// Texts belong to one engine, whose thread counts without locks. Only those of
-/// a compiled script are shared by engines.
+/// Texts belong to one engine, whose thread counts without locks. Only those of a compiled script
+/// are shared by engines.
 struct TText {
   explicit TText(String&& value) : Value(std::move(value)) {}
 
@@ -160,8 +160,7 @@ TArray& OwnArray(TValue& value);
 
 constexpr size_t LongestText = 1 << 28, MostElements = 1 << 24;
 
-// What a value is as another type. Error when it is none. Objects have no
-// values here.
+// What a value is as another type. Error when it is none. Objects have no values here.
 double ToDouble(const TValue& value);
 /// Rounded; halves go to the even number.
 int64_t ToWhole(const TValue& value, int64_t least, int64_t most);

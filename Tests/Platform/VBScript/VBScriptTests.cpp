@@ -368,6 +368,9 @@ TEST_F(VBScript, TellsWhatIsWrongWithAText) {
   }
   String nested(300, u'(');
   EXPECT_EQ(Eval(nested), u"Compiling: Syntax error @1:201");
+  String branches = u"Select Case 1: ";
+  for (int i = 0; i < 100'000; ++i) branches += u"Case 2 ";
+  EXPECT_EQ(Load(branches + u"\nEnd Select"), u"");
   String chain = u"1";
   for (int i = 0; i < 100'000; ++i) chain += u" & 1";
   EXPECT_EQ(Eval(u"Len(" + chain + u")"), u"100001");
