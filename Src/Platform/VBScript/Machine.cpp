@@ -42,6 +42,7 @@ TMachine::~TMachine() {
 }
 
 void TMachine::MoveToThread() {
+  if (!IsRunning()) FReplaced.clear();
   if (!FOwner) {
     FOwner = std::make_shared<TOwner>();
     FOwner->Machine = this;
@@ -85,6 +86,7 @@ void TMachine::Close() {
   FErrorObject = nullptr;
   FProcedures.clear();
   FClasses.clear();
+  FReplaced.clear();
   FItems.clear();
   FError = {};
   FOnLine = {};
@@ -99,8 +101,15 @@ std::shared_ptr<TUnit> TMachine::Link(const std::shared_ptr<const TProgram>& pro
   for (const auto& [name, operand] : program->GlobalConstants) {
     FGlobals[name] = program->Constants[IndexOf(operand)];
   }
-  for (const auto& [name, number] : program->ProceduresByName) FProcedures[name] = {unit, number};
-  for (const auto& [name, number] : program->ClassesByName) FClasses[name] = {unit, number};
+  const auto define = [&](TNameMap<TLink>& links, const TNameMap<int>& numbers) {
+    for (const auto& [name, number] : numbers) {
+      TLink& link = links[name];
+      if (link.Unit) FReplaced.push_back(link.Unit);
+      link = {unit, number};
+    }
+  };
+  define(FProcedures, program->ProceduresByName);
+  define(FClasses, program->ClassesByName);
   return unit;
 }
 

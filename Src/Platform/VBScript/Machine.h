@@ -173,6 +173,7 @@ class TMachine {
   std::function<void(int line)> FOnLine;
   TNameMap<TValue> FGlobals;
   TNameMap<TLink> FProcedures, FClasses;
+  std::vector<std::shared_ptr<TUnit>> FReplaced;  // whose procedures may still be at work
   TFailure FError = {};
   Ref<IDispatch> FErrorObject;
   uint32_t FRandomSeed;

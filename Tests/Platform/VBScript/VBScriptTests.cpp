@@ -252,6 +252,9 @@ TEST_F(VBScript, RunsStatements) {
       {u"x = \"a\": x = x & x & \"b\" & x: x = x & x: Echo x", u"'aabaaaba' "},
       {u"ExecuteGlobal \"Function Inc(x): Inc = x + 1: End Function: Const K = 3\": Echo Inc(4), K",
        u"5 3 "},
+      {u"ExecuteGlobal \"Sub Renew: ExecuteGlobal \"\"Sub Renew: Echo 2: End Sub\"\": Echo 1: "
+       u"End Sub\": Renew: Renew",
+       u"1 2 "},
       {u"y = 2: Execute \"y = y + 1: z = 5\": Echo y, z, Eval(\"y * z\")", u"3 5 15 "},
       {u"Set f = GetRef(\"Test2\"): Echo f(3)\nEnd Sub\nFunction Test2(x): Test2 = x * 2: End "
        u"Function: Sub Rest",
