@@ -52,10 +52,15 @@ TValue Mid(TMachine&, std::span<TValue> a) {
   return TValue(start > text.size() ? StringView() : text.substr(start - 1, count));
 }
 
-/// Can be interrupted: a long text with a long part of it may take minutes.
+/// How many places to search between two looks at the interrupt: a long text with a long part of it
+/// may take minutes.
+size_t PlacesAtOnce(StringView sought) {
+  constexpr size_t Steps = 20'000'000;
+  return std::max(Steps / (sought.size() + 1), size_t(1));
+}
+
 size_t Find(TMachine& machine, StringView text, StringView sought, size_t start) {
-  constexpr size_t Steps = 100'000'000;  // between two looks at the interrupt
-  const size_t count = std::max(Steps / (sought.size() + 1), size_t(1));
+  const size_t count = PlacesAtOnce(sought);
   for (; start < text.size() && start + sought.size() <= text.size(); start += count) {
     machine.CheckInterrupted();
     const size_t found = text.substr(0, start + count + sought.size()).find(sought, start);
@@ -82,15 +87,28 @@ TValue InStr(TMachine& machine, std::span<TValue> a) {
   return TValue::OfWhole(found == String::npos ? 0 : int64_t(found) + 1, TType::Long);
 }
 
-TValue InStrRev(TMachine&, std::span<TValue> a) {
+/// The last that begins at the place or before it.
+size_t FindLast(TMachine& machine, StringView text, StringView sought, size_t place) {
+  const size_t count = PlacesAtOnce(sought);
+  for (;; place -= count) {
+    machine.CheckInterrupted();
+    const size_t first = place - std::min(place, count - 1);
+    const size_t found = text.substr(first, place - first + sought.size()).rfind(sought);
+    if (found != text.npos) return first + found;
+    if (first == 0) return text.npos;
+  }
+}
+
+TValue InStrRev(TMachine& machine, std::span<TValue> a) {
   if (a[0].Type == TType::Null || a[1].Type == TType::Null) return TValue::Null();
   const TComparison comparison(a, 3);
   const String text = comparison.Fold(ToText(a[0])), sought = comparison.Fold(ToText(a[1]));
+  machine.CheckInterrupted();
   const int start = IsGiven(a, 2) ? ToLong(a[2]) : -1;
   if (start == 0 || start < -1) Fail(InvalidCall);
   const size_t end = start < 0 ? text.size() : size_t(start);
   if (end > text.size() || sought.size() > end) return TValue::OfWhole(0, TType::Long);
-  const size_t found = text.rfind(sought, end - sought.size());
+  const size_t found = FindLast(machine, text, sought, end - sought.size());
   return TValue::OfWhole(found == String::npos ? 0 : int64_t(found) + 1, TType::Long);
 }
 
@@ -99,9 +117,11 @@ TValue Replace(TMachine& machine, std::span<TValue> a) {
   const size_t start = IsGiven(a, 3) ? ToCount(a[3]) : 1;
   if (start == 0) Fail(InvalidCall);
   int64_t count = IsGiven(a, 4) ? ToLong(a[4]) : -1;
-  const String whole = ToText(a[0]), sought = comparison.Fold(ToText(a[1])), other = ToText(a[2]);
-  if (start > whole.size()) return TValue(u"");
-  const StringView text = StringView(whole).substr(start - 1);
+  const String sought = comparison.Fold(ToText(a[1])), other = ToText(a[2]);
+  String buffer;
+  StringView text = ViewText(a[0], buffer);
+  if (start > text.size()) return TValue(u"");
+  text.remove_prefix(start - 1);
   if (sought.empty()) return TValue(text);
   const String folded = comparison.IgnoresCase ? comparison.Fold(String(text)) : String();
   const StringView searched = comparison.IgnoresCase ? StringView(folded) : text;
@@ -151,6 +171,7 @@ TValue Join(TMachine& machine, std::span<TValue> a) {
   String buffer;
   bool isFirst = true;
   for (const TValue& element : a[0].Array->Elements) {
+    machine.CheckInterrupted();
     if (!std::exchange(isFirst, false)) Append(result, separator);
     const TValue value = machine.ValueOf(element);
     Append(result, ViewText(value, buffer));
@@ -193,6 +214,23 @@ template <String (*Change)(StringView)> TValue Changed(TMachine&, std::span<TVal
   return TValue(Change(ViewText(a[0], buffer)));
 }
 
+/// In pieces, so that it can be interrupted.
+template <String (*Change)(StringView), bool IsBackwards = false>
+TValue ChangedByPieces(TMachine& machine, std::span<TValue> a) {
+  constexpr size_t Piece = 1 << 20;
+  if (a[0].Type == TType::Null) return a[0];
+  String buffer, result;
+  const StringView text = ViewText(a[0], buffer);
+  result.reserve(text.size());
+  for (size_t place = 0; place < text.size(); place += Piece) {
+    machine.CheckInterrupted();
+    const size_t size = std::min(Piece, text.size() - place);
+    if (result.size() > LongestText) Fail(OutOfStringSpace);
+    result += Change(text.substr(IsBackwards ? text.size() - place - size : place, size));
+  }
+  return TValue(std::move(result));
+}
+
 String TrimLeft(StringView text) {
   return String(text.substr(std::min(text.find_first_not_of(u' '), text.size())));
 }
@@ -205,8 +243,6 @@ String Reverse(StringView text) { return String(text.rbegin(), text.rend()); }
 constexpr char16_t HexDigits[] = u"0123456789ABCDEF";
 
 String EscapeText(StringView text) {
-  constexpr size_t Longest = 6;  // of one character
-  if (text.size() > LongestText / Longest) Fail(OutOfStringSpace);
   String result;
   for (const char16_t c : text) {
     if (IsLetter(c) || IsDigit(c) || (c && StringView(u"@*_+-./").find(c) != StringView::npos)) {
@@ -269,12 +305,12 @@ constexpr TFunction Functions[] = {
        if (code < INT16_MIN || code > UINT16_MAX) Fail(InvalidCall);
        return TValue(String(1, char16_t(code)));
      }},
-    {u"Escape", 1, 1, Changed<EscapeText>},
+    {u"Escape", 1, 1, ChangedByPieces<EscapeText>},
     {u"Filter", 2, 4, Filter, true},
     {u"InStr", 2, 4, InStr},
     {u"InStrRev", 2, 4, InStrRev},
     {u"Join", 1, 2, Join, true},
-    {u"LCase", 1, 1, Changed<LocaleLowerCase>},
+    {u"LCase", 1, 1, ChangedByPieces<LocaleLowerCase>},
     {u"LTrim", 1, 1, Changed<TrimLeft>},
     {u"Left", 2, 2, Left},
     {u"Len", 1, 1, [](TMachine&, std::span<TValue> a) { return Length(a, 1); }},
@@ -287,10 +323,10 @@ constexpr TFunction Functions[] = {
      [](TMachine&, std::span<TValue> a) { return TValue(Repeat(ToCount(a[0]), u' ')); }},
     {u"Split", 1, 4, Split},
     {u"StrComp", 2, 3, StrComp},
-    {u"StrReverse", 1, 1, Changed<Reverse>},
+    {u"StrReverse", 1, 1, ChangedByPieces<Reverse, true>},
     {u"String", 2, 2, Repeated},
     {u"Trim", 1, 1, Changed<TrimBoth>},
-    {u"UCase", 1, 1, Changed<LocaleUpperCase>},
+    {u"UCase", 1, 1, ChangedByPieces<LocaleUpperCase>},
     {u"Unescape", 1, 1, Changed<UnescapeText>},
 };
 

@@ -140,6 +140,11 @@ TEST_F(VBScript, HasItsFunctions) {
       {u"InStr(\"hello\", \"l\") & InStr(4, \"hello\", \"l\") & InStr(1, \"HELLO\", \"l\", 1) & "
        u"InStrRev(\"hello\", \"l\")",
        u"'3434'"},
+      {u"InStrRev(\"abcabc\", \"ab\") & InStrRev(\"abcabc\", \"ab\", 4) & InStrRev(\"abc\", \"d\") "
+       u"& "
+       u"InStrRev(String(30000000, \"a\") & \"b\", \"aab\") & InStrRev(\"ba\" & String(30000000, "
+       u"\"a\"), \"ba\")",
+       u"'410299999991'"},
       {u"Replace(\"aXbxc\", \"x\", \"--\", 1, -1, vbTextCompare) & Replace(\"aaa\", \"a\", \"b\", "
        u"2, 1)",
        u"'a--b--cba'"},
