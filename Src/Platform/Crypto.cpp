@@ -9,6 +9,8 @@
 #include <nettle/memops.h>
 #include <nettle/memxor.h>
 #include <nettle/nettle-meta.h>
+#include <nettle/pbkdf2.h>
+#include <nettle/sha2.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -167,6 +169,38 @@ std::string DecodeBase64(StringView text) {
     bytes += char(bits >> count);
   }
   return bytes;
+}
+
+// "pbkdf2-sha256:", the salt and the digest, with two digits for each byte.
+constexpr std::string_view PasswordScheme = "pbkdf2-sha256:";
+constexpr size_t SaltSize = 16;
+
+static std::string ToDigits(std::string_view bytes) {
+  std::string digits;
+  for (const unsigned char byte : bytes) {
+    digits += "0123456789abcdef"[byte / 16];
+    digits += "0123456789abcdef"[byte % 16];
+  }
+  return digits;
+}
+
+static std::string DigestPassword(std::string_view password, std::string_view salt) {
+  constexpr unsigned Rounds = 200'000;
+  std::string digest(SHA256_DIGEST_SIZE, '\0');
+  pbkdf2_hmac_sha256(password.size(), BytesOf(password), Rounds, salt.size(), BytesOf(salt),
+                     digest.size(), BytesOf(digest));
+  return std::string(PasswordScheme) + std::string(salt) + ToDigits(digest);
+}
+
+std::string MakePasswordDigest(std::string_view password) {
+  return DigestPassword(password, ToDigits(RandomBytes(SaltSize)));
+}
+
+std::optional<bool> MatchesPasswordDigest(std::string_view password, std::string_view digest) {
+  if (!digest.starts_with(PasswordScheme)) return std::nullopt;
+  const auto salt = digest.substr(PasswordScheme.size(), 2 * SaltSize);
+  const std::string own = DigestPassword(password, salt);
+  return own.size() == digest.size() && memeql_sec(own.data(), digest.data(), own.size());
 }
 
 }  // namespace Lumra

@@ -48,6 +48,11 @@ std::string SealAES256(std::string_view key, std::string_view bytes);
 /// Nothing when the key is wrong or a byte was changed.
 std::optional<std::string> OpenAES256(std::string_view key, std::string_view sealed);
 
+/// By which a password is known again, but cannot be found out.
+std::string MakePasswordDigest(std::string_view password);
+/// Nothing when the text is no such digest.
+std::optional<bool> MatchesPasswordDigest(std::string_view password, std::string_view digest);
+
 std::string RandomBytes(size_t size);
 
 /// Without line breaks.

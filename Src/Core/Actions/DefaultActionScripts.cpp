@@ -1,6 +1,7 @@
 #include "Core/Actions/DefaultActionScripts.h"
 
 #include "Core/Utils/Path.h"
+#include "Core/Utils/Product.h"
 
 namespace Lumra {
 
@@ -32,8 +33,11 @@ String TKWDefaultActionScriptProvider::GetDefaultScript(StringView language, Str
 }
 
 const TKWDefaultActionScriptProvider& KWDefaultActionScriptProvider() {
-  static const auto& provider =
-      *new TKWDefaultActionScriptProvider(TPathUtils::GetAppPath() + u"DefaultActionScripts.xml");
+  static const auto& provider = *new TKWDefaultActionScriptProvider([] {
+    const String name = u"DefaultActionScripts.xml";
+    const String ofHost = TPathUtils::GetAppPath() + name;
+    return FileExists(ofHost) ? ofHost : GetProductDataFile(name);
+  }());
   return provider;
 }
 

@@ -17,8 +17,8 @@ class TKWDefaultActionScriptProvider {
   const TXMLDocument FDocument;
 };
 
-/// Reads "DefaultActionScripts.xml" beside the host program when it is first needed. Exception as
-/// long as that fails.
+/// Reads "DefaultActionScripts.xml" when it is first needed: that beside the host program, or else
+/// the one that comes with the system. Exception as long as that fails.
 const TKWDefaultActionScriptProvider& KWDefaultActionScriptProvider();
 
 }  // namespace Lumra

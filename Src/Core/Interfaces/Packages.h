@@ -22,6 +22,7 @@ struct TKWUserActionPropertyDef {
   String Name;
   TKWUserActionPropertyType PropertyType = TKWUserActionPropertyType::ptString;
   String DefaultValue = {};
+  bool Required = false;
   bool Encrypted = false;  // in files
   // For editors.
   String PropertyDescription = {}, Category = {}, Alias = {}, FileFilter = {};

@@ -106,7 +106,10 @@ void PrettyFormatXML(TXMLNode node, int step, int indent) {
   const auto hasLine = [](TXMLNode child) {
     return child.IsElement() || child.GetKind() == TXMLKind::CData;
   };
-  if (std::ranges::none_of(node, hasLine)) return;
+  const auto hasText = [](TXMLNode child) {
+    return child.GetKind() == TXMLKind::Text && !Trim(child.GetValue()).empty();
+  };
+  if (std::ranges::none_of(node, hasLine) || std::ranges::any_of(node, hasText)) return;
   const auto newLine = [](int blanks) { return String(LineBreak) + String(blanks, u' '); };
   for (TXMLNode child = node.GetFirstChild(), next; child; child = next) {
     next = child.GetNextSibling();

@@ -18,7 +18,7 @@ String EncodeXMLName(StringView name);
 String DecodeXMLName(StringView name);
 
 /// Puts each element and CDATA section on a line of its own, a number of blanks deeper than the
-/// node, which is indented itself. Elements that are formatted lose the text beside the elements.
+/// node, which is indented itself. Where there is text beside them, all stays as it is.
 void PrettyFormatXML(TXMLNode node, int step, int indent = 0);
 
 /// As TXMLDocument::FromStream, but errors tell the line and character too.
