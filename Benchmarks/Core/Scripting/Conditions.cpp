@@ -13,6 +13,7 @@ Ref<IKWScriptEngineProvider> MakePool() {
   RegisterScriptFunctions();
   const Ref<IKWScriptEngineProvider> pool = New<TKWScriptEngineProvider>();
   pool->RegisterEngineClass(JavaScriptEngineClass());
+  pool->RegisterEngineClass(VBScriptEngineClass());
   return pool;
 }
 
@@ -23,15 +24,20 @@ Ref<TScriptedAction> MakeAction() {
   return action;
 }
 
-void ConditionOfAnAction(benchmark::State& state) {
+void ConditionOfAnAction(benchmark::State& state, StringView language, StringView condition) {
   const auto pool = MakePool();
   const auto action = MakeAction();
   for (auto _ : state) {
-    const TPooledScriptEngine engine(pool, u"JavaScript", action);
-    if (!engine->EvaluateScript(u"Configuration == 'Release' && Version > 7")) std::abort();
+    const TPooledScriptEngine engine(pool, language, action);
+    if (!engine->EvaluateScript(condition)) std::abort();
   }
 }
-BENCHMARK(ConditionOfAnAction)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ConditionOfAnAction, JavaScript, u"JavaScript",
+                  u"Configuration == 'Release' && Version > 7")
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ConditionOfAnAction, VBScript, u"VBScript",
+                  u"Configuration = \"Release\" And Version > 7")
+    ->Unit(benchmark::kMicrosecond);
 
 void ScriptOfAnAction(benchmark::State& state) {
   const auto pool = MakePool();

@@ -3,14 +3,15 @@
 namespace Lumra::VBScript {
 
 /// Exception when its script has ended or runs on another thread.
-static TMachine& MachineOf(const TOwner& owner) {
+static TMachine& MachineOf(TOwner& owner) {
+  const std::lock_guard lock(owner.Lock);
   if (!owner.Machine || owner.Thread != std::this_thread::get_id()) {
     throw Exception(u"The script has ended");
   }
   return *owner.Machine;
 }
 
-static Variant CallFor(const TOwner& owner, const TLink& link, TInstance* self,
+static Variant CallFor(TOwner& owner, const TLink& link, TInstance* self,
                        std::span<Variant> arguments) {
   TMachine& machine = MachineOf(owner);
   return ForProgram([&] {
