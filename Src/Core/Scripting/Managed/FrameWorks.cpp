@@ -26,10 +26,10 @@ static TKWDotNetFrameWork ReadFrameWork(const TXMLNode& element, const String& l
   const auto textOf = [&](StringView name) { return element.GetChild(name).GetText(); };
   const String clrVersion = textOf(u"CLRVersion");
   const StringView integer = element.GetAttribute(u"integer");
-  const auto rank = TextToNumber<int>(integer);
+  const auto rank = TextToNumber<int64_t>(integer);
   if (!rank) throw EConvertError(Format(u"'%s' is not a valid integer value", integer));
   return {String(element.GetAttribute(u"version")),
-          *rank,
+          int(*rank),
           location,
           clrVersion.empty() ? String(ExtractFileName(location)) : clrVersion,
           textOf(u"CustomActionDirectory"),
