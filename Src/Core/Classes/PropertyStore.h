@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Base/ClassInfo.h"
 #include "Base/Guarded.h"
 #include "Core/Interfaces/Packages.h"
+#include "Core/Interfaces/Serializable.h"
 
 namespace Lumra {
 
@@ -39,8 +39,8 @@ class TPropertyStoreItem : public TWeakReferencedObject {
 };
 
 /// The values of what an action package defines, in the order of the definitions. Names ignore
-/// case.
-class TPropertyStore : public TWeakReferencedObject {
+/// case. Scripts use the properties like members of the store.
+class TPropertyStore : public TWeakReferencedObject, public virtual IDispatch {
  public:
   static void Describe(TDescription<TPropertyStore, TWeakReferencedObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TPropertyStore>(); }
@@ -67,6 +67,14 @@ class TPropertyStore : public TWeakReferencedObject {
   void SetValue(const String& name, const Variant& value) { GetProperty(name).SetValue(value); }
   String GetAsString(const String& name) const { return GetProperty(name).GetAsString(); }
   bool GetAsBoolean(const String& name) const { return GetProperty(name).GetAsBoolean(); }
+
+  /// What files hold. Secrets go through the function, if there is one.
+  void WriteTo(ICustomPropertyWriter& writer,
+               const std::function<String(const String&)>& encrypt = {}) const;
+
+  int GetIDOfName(StringView name) override;
+  bool IsMethod(int member) override;
+  Variant Invoke(int member, TInvokeKind kind, std::span<Variant> arguments) override;
 
  private:
   std::vector<Ref<TPropertyStoreItem>> FItems;

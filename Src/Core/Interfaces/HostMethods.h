@@ -57,4 +57,7 @@ struct THostMethods {
 /// Those of the whole process.
 THostMethods& HostMethods();
 
+/// In a box that the host shows, or else in the error output.
+void ShowMessage(const String& text);
+
 }  // namespace Lumra

@@ -149,6 +149,7 @@ int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batc
   if (Trim(command.Program).empty()) throw Exception(u"IProcess - Executable property not set");
   command.Arguments = SplitCommandLine(settings.Params);
   command.Folder = settings.StartDir;
+  if (settings.Environment) command.Variables = *settings.Environment;
   if (settings.EnvironmentVariables && settings.EnvironmentVariables->GetCount() > 0) {
     TEnvBlock environment;
     environment.LoadCurrentEnvironmentBlock();

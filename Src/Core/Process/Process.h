@@ -36,6 +36,8 @@ struct TProcessSettings {
   String StartDir = {};
   /// "Name=Value" lines, which change the environment that the program gets.
   Ref<TStringList> EnvironmentVariables = {};
+  /// Such lines in place of the whole environment that the program would get.
+  std::optional<std::vector<String>> Environment = {};
   TKWExecuteThreadPriority ThreadPriority = TKWExecuteThreadPriority::tpNormal;
   /// A bit for each processor, 0 for all.
   uint32_t ProcessorAffinity = 0;

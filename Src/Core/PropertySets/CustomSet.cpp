@@ -79,12 +79,7 @@ void TKWCustomPropertySetObject::UpdateProperty(const String& name, const String
 }
 
 void TKWCustomPropertySetObject::WriteProperties(ICustomPropertyWriter& writer) {
-  static constexpr TCustomPropType Types[] = {
-      TCustomPropType::ptString, TCustomPropType::ptStrings,  TCustomPropType::ptInteger,
-      TCustomPropType::ptString, TCustomPropType::ptDateTime, TCustomPropType::ptDouble};
-  for (const auto& item : *FPropertyStore) {
-    writer.WriteProperty(item->GetName(), Types[int(item->GetPropertyType())], item->GetAsString());
-  }
+  FPropertyStore->WriteTo(writer);
 }
 
 namespace {

@@ -87,14 +87,7 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   }
 
  private:
-  void Alert(const Variant& value) {
-    const String text = ShowValue(value);
-    if (HostMethods().MessageBoxMethod) {
-      HostMethods().MessageBoxMethod(text, u"Kestrelworks", 0);
-    } else {
-      fprintf(stderr, "%s\n", ToUtf8(text).c_str());
-    }
-  }
+  void Alert(const Variant& value) { ShowMessage(ShowValue(value)); }
   int MessageBox(const String& text, const String& title, uint32_t style) {
     return Available(HostMethods().MessageBoxMethod)(text, title, style);
   }

@@ -1,7 +1,7 @@
 #include <mutex>
 
 #include "Core/Actions/Custom/PackageDef.h"
-#include "Core/Interfaces/CustomActions.h"
+#include "Core/Actions/Custom/ScriptBasedAction.h"
 
 namespace Lumra {
 
@@ -9,6 +9,11 @@ namespace {
 
 class TCustomActionTypes : public TWeakReferencedObject, public virtual IKWCustomActionTypes {
  public:
+  TCustomActionTypes() {
+    SetActionClass(TKWUserActionImplType::atScript, ClassInfoOf<TKWScriptBasedAction>());
+    SetActionClass(TKWUserActionImplType::atRuntimeScript, ClassInfoOf<TKWScriptBasedAction>());
+  }
+
   TCustomActionType Find(StringView typeID) const override {
     const std::lock_guard lock(FLock);
     const auto type = FTypes.find(typeID);

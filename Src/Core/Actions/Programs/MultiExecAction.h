@@ -30,6 +30,7 @@ class TKWMultiExecAction : public TKWAction, public virtual IKWTimeoutAction {
  protected:
   bool Execute() override;
   bool CanImpersonateUser() const override { return true; }
+  void SetTerminateOnTimeout(bool terminates) { FTerminateOnTimeout = terminates; }
 
   /// For a program of this execution. What it may take of the time is what the others have left.
   TProcessSettings GetProcessSettings();
