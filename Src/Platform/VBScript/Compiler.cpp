@@ -59,6 +59,7 @@ StringView TCompiler::ExpectName() {
 }
 
 int TCompiler::Emit(const TInstruction& instruction) {
+  CheckInterrupted();
   FProgram->Code.push_back(instruction);
   return int(FProgram->Code.size()) - 1;
 }

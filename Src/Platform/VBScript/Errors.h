@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "Platform/ScriptErrors.h"
 
 namespace Lumra::VBScript {
@@ -70,6 +72,14 @@ struct TFailure {
   int Line = 0,
       Column = 0;  // where it has left the script, or of the wrong text
 };
+
+/// A running script was told to end.
+struct TInterrupted {};
+/// That of the script which runs on this thread. What takes long looks at it now and then.
+inline thread_local const std::atomic<bool>* CurrentInterrupt = nullptr;
+inline void CheckInterrupted() {
+  if (CurrentInterrupt && CurrentInterrupt->load(std::memory_order_relaxed)) throw TInterrupted();
+}
 
 /// With what it is about in quotes behind the text.
 [[noreturn]] void Fail(int number, StringView about = {});

@@ -13,12 +13,15 @@ constexpr int MostNestings = 100;
 /// A call from C++. The frame that was at work goes on behind it.
 class TMachine::TNesting {
  public:
-  explicit TNesting(TMachine& machine) : FMachine(machine), FNext(machine.FNext) {
+  explicit TNesting(TMachine& machine)
+      : FMachine(machine), FNext(machine.FNext), FInterrupt(CurrentInterrupt) {
     if (machine.FDepth >= MostNestings) Fail(OutOfStackSpace);
     ++machine.FDepth;
+    CurrentInterrupt = &machine.FIsInterrupted;
   }
   TNesting(const TNesting&) = delete;
   ~TNesting() {
+    CurrentInterrupt = FInterrupt;
     --FMachine.FDepth;
     FMachine.FNext = FNext;
     if (!FMachine.FFrames.empty()) FMachine.UseFrame();
@@ -27,6 +30,7 @@ class TMachine::TNesting {
  private:
   TMachine& FMachine;
   const TInstruction* const FNext;
+  const std::atomic<bool>* const FInterrupt;  // of the script that has called this one
 };
 
 TMachine::TMachine(const std::atomic<bool>& isInterrupted)

@@ -25,9 +25,6 @@ struct TLink {
   int Number;
 };
 
-/// A running script was told to end.
-struct TInterrupted {};
-
 /// What is left of a machine for the objects of its scripts, which may outlive it and end on any
 /// thread.
 struct TOwner {

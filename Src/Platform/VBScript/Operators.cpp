@@ -112,17 +112,29 @@ std::optional<int> Compare(const TValue& a, const TValue& b) {
   return order(ToDouble(a), ToDouble(b));
 }
 
+/// A long text takes a while, in which its script may be told to end.
+static void AppendByPieces(String& text, StringView more) {
+  constexpr size_t Piece = 1 << 20;
+  for (; more.size() > Piece; more.remove_prefix(Piece)) {
+    CheckInterrupted();
+    text += more.substr(0, Piece);
+  }
+  text += more;
+}
+
 void Append(TValue& text, StringView more) {
-  const size_t size = text.Text->Value.size() + more.size();
+  const String& old = text.Text->Value;
+  const size_t size = old.size() + more.size();
   if (size > LongestText) Fail(OutOfStringSpace);
-  if (text.Text->Count == 1 && !text.Text->IsShared) {
-    text.Text->Value += more;
+  const bool isOwn = text.Text->Count == 1 && !text.Text->IsShared;
+  if (isOwn && size <= old.capacity()) {
+    AppendByPieces(text.Text->Value, more);
     return;
   }
   String joined;
-  joined.reserve(size);
-  joined += text.Text->Value;
-  joined += more;
+  joined.reserve(isOwn ? std::max(size, std::min(2 * old.capacity(), LongestText)) : size);
+  AppendByPieces(joined, old);
+  AppendByPieces(joined, more);
   text = TValue(std::move(joined));
 }
 

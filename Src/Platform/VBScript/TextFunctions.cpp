@@ -29,7 +29,14 @@ size_t ToCount(const TValue& value) {
 
 String Repeat(size_t count, char16_t c) {
   if (count > LongestText) Fail(OutOfStringSpace);
-  return String(count, c);
+  constexpr size_t Piece = 1 << 20;
+  String text;
+  text.reserve(count);
+  while (text.size() < count) {
+    CheckInterrupted();
+    text.append(std::min(Piece, count - text.size()), c);
+  }
+  return text;
 }
 
 TValue Left(TMachine&, std::span<TValue> a) {
@@ -102,8 +109,10 @@ size_t FindLast(TMachine& machine, StringView text, StringView sought, size_t pl
 TValue InStrRev(TMachine& machine, std::span<TValue> a) {
   if (a[0].Type == TType::Null || a[1].Type == TType::Null) return TValue::Null();
   const TComparison comparison(a, 3);
-  const String text = comparison.Fold(ToText(a[0])), sought = comparison.Fold(ToText(a[1]));
-  machine.CheckInterrupted();
+  const String sought = comparison.Fold(ToText(a[1]));
+  String buffer;
+  const StringView text =
+      comparison.IgnoresCase ? buffer = comparison.Fold(ToText(a[0])) : ViewText(a[0], buffer);
   const int start = IsGiven(a, 2) ? ToLong(a[2]) : -1;
   if (start == 0 || start < -1) Fail(InvalidCall);
   const size_t end = start < 0 ? text.size() : size_t(start);

@@ -77,7 +77,10 @@ class TReader {
   explicit TReader(StringView text) : FText(text) {}
 
   std::vector<TToken> Read() {
-    while (FPlace < FText.size()) ReadToken();
+    while (FPlace < FText.size()) {
+      CheckInterrupted();
+      ReadToken();
+    }
     Add(TTokenKind::EndOfLine, FPlace);
     Add(TTokenKind::EndOfText, FPlace);
     return std::move(FTokens);

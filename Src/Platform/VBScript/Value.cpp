@@ -74,6 +74,15 @@ size_t TArray::CountOf(const std::vector<int>& sizes) {
   return count;
 }
 
+void TArray::Grow(size_t count) {
+  constexpr size_t Piece = 1 << 18;  // between two looks at the interrupt
+  if (count > Elements.capacity()) Elements.reserve(std::max(count, Elements.size() * 2));
+  while (Elements.size() < count) {
+    CheckInterrupted();
+    Elements.resize(std::min(count, Elements.size() + Piece));
+  }
+}
+
 void TArray::Resize(const std::vector<int>& sizes) {
   const bool isLastOnly = sizes.size() == Sizes.size() &&
                           std::equal(sizes.begin(), std::prev(sizes.end()), Sizes.begin());
@@ -82,7 +91,8 @@ void TArray::Resize(const std::vector<int>& sizes) {
   // They end last, since what ends with them may use the array.
   const std::vector<TValue> rest(std::make_move_iterator(Elements.begin() + long(kept)),
                                  std::make_move_iterator(Elements.end()));
-  Elements.resize(count);
+  Elements.resize(kept);
+  Grow(count);
   Sizes = sizes;
 }
 

@@ -138,13 +138,14 @@ struct TArray {
   /// Of the elements of another, which stays.
   TArray(const TArray& other) : Sizes(other.Sizes), Elements(other.Elements) {}
   /// Error when it would be too large.
-  explicit TArray(const std::vector<int>& sizes) : Sizes(sizes), Elements(CountOf(sizes)) {}
+  explicit TArray(const std::vector<int>& sizes) : Sizes(sizes) { Grow(CountOf(sizes)); }
   static size_t CountOf(const std::vector<int>& sizes);
 
   /// Nothing when an index is outside.
   TValue* Find(std::span<const int> indexes);
   /// Keeps the elements. Only the last size may change.
   void Resize(const std::vector<int>& sizes);
+  void Grow(size_t count);
   bool HasOneDimension() const { return Sizes.size() == 1; }
 
   int Count = 1;
