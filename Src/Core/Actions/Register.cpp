@@ -1,5 +1,7 @@
 #include "Core/Actions/Register.h"
 
+#include "Core/Actions/FileSets/FileSetDefineAction.h"
+#include "Core/Actions/FileSets/FileSetDeleteAction.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
 #include "Core/Actions/FlowControl/DelayAction.h"
 #include "Core/Actions/FlowControl/ExitActionListAction.h"
@@ -16,6 +18,8 @@
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListIteratorAction.h"
 #include "Core/Actions/Programs/CommandLine.h"
+#include "Core/Actions/PropertySets/PropertySetDefineAction.h"
+#include "Core/Actions/PropertySets/PropertySetStorageActions.h"
 #include "Core/Actions/Reporting/MetricsAction.h"
 #include "Core/Actions/Reporting/StatusActions.h"
 #include "Core/Actions/Service.h"
@@ -58,10 +62,26 @@ void RegisterCoreActions() {
       {u"Flow Control", ClassInfoOf<TKWDelayAction>(), u"DELAYACTION"},
       {u"Variables", ClassInfoOf<TAppendToVariableAction>(), u"HSETVARIABLE"},
       {u"Variables", ClassInfoOf<TSetVariableAction>(), u"HSETVARIABLE"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetDefineAction>(), u"PROPSETDEFINE"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetLoadFromINIAction>(), u"PROPSETLOADINI"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetLoadFromRegAction>(), u"PROPSETLOADREG"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetLoadFromKWDAction>(), u"PROPSETLOADKWD"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetSaveToINIAction>(), u"PROPSETSAVEINI"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetSaveToRegAction>(), u"PROPSETSAVEREG"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetSaveToKWDAction>(), u"PROPSETSAVEKWD"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetIncAction>(), u"PROPSETINC"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetLogAction>(), u"PROPSETLOG"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetSetValuesAction>(), u"PROPSETSETVALS"},
+      {u"Property Sets", ClassInfoOf<TKWPropertySetToVariableAction>(), u"PROPSETTOVAR"},
       {u"Flow Control", ClassInfoOf<TKWForLoop>(), u"FORLOOPACTION"},
       {u"Variables", ClassInfoOf<TKWIfVariableDefined>(), u"IFVARDEFINED"},
       {u"Variables", ClassInfoOf<TKWResetVariableAction>(), u"RESETVARIABLE"},
       {u"Variables", ClassInfoOf<TKWDefineVariableAction>(), u"DEFINEVARIABLE"},
+      {u"File Sets", ClassInfoOf<TKWFileSetDefineAction>(), u"FILESET"},
+      {u"File Sets", ClassInfoOf<TKWFileSetToVariableAction>(), u"FILESETTOVAR"},
+      {u"File Sets", ClassInfoOf<TKWFileSetLogFilesAction>(), u"FILESETLOG"},
+      {u"File Sets", ClassInfoOf<TKWFileSetRefreshAction>(), u"FILESETREFRESH"},
+      {u"File Sets", ClassInfoOf<TKWFileSetDeleteAction>(), u"FILESETDELETE"},
       {u"Kestrelworks IDE", ClassInfoOf<TKWSetEstimatedProgressTotalAction>(),
        u"TOTALPROGRESSACTION"},
       {u"Kestrelworks IDE", ClassInfoOf<TKWSetBuildStatusMessage>(), u"BUILDMESSAGEACTION"},

@@ -1,0 +1,124 @@
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "Base/Paths.h"
+#include "Core/FileSets/FileSet.h"
+#include "Tests/Core/Actions/FlowControl/Run.h"
+
+namespace Lumra {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+/// With a folder of two files, the file set Src for it, and the text variable V.
+class FileSetActions : public FlowControlActions {
+ protected:
+  FileSetActions() {
+    static const bool isDone = (FileSets::RegisterTypes(), true);
+    static_cast<void>(isDone);
+    Defined = {{u"V", TVariableType::btString, u""}};
+    CreateFolder(D);
+    for (const char16_t* name : {u"b.txt", u"a.txt"}) ReplaceFile(JoinPath(D, name), "12345");
+  }
+
+  static String Do(StringView action, StringView settings = u"filesetname = Src; ") {
+    return u"action.fileset." + String(action) + u"; begin; " + String(settings) + u"end; ";
+  }
+  void LoadWithFiles(const String& mask, const String& actions, const String& settings = u"",
+                     TIncludedAttributes included = TIncludedAttributes::FilesOnly) {
+    Load(Do(u"define", u"filesetname = Src; includedatesizeinlog = false; " + settings) + actions);
+    const auto set = New<TKWFileSetObject>();
+    set->SetBaseDirectory(D);
+    set->SetSortBy(TFileSetSorting::fsNameASCII);
+    set->SetSortAscending(true);
+    const auto pattern = set->GetPatternList()->AddFileSetPattern();
+    pattern->SetItem(mask);
+    pattern->SetRecurse(included != TIncludedAttributes::FilesOnly);
+    pattern->SetIncludedAttributes(included);
+    At(u"0")->AddChildObject(set);
+  }
+
+  const String D = GetPath(u"D");
+};
+
+TEST_F(FileSetActions, FindFilesAndPassThemOn) {
+  const String a = D + u"/a.txt", b = D + u"/b.txt";
+  const String variable = u"filesetname = Src; kwvariable = V; ";
+  LoadWithFiles(u"*.txt", Do(u"tovariable", variable + u"quotetype = qtSingle; separatortype = "
+                                                       u"spComma; ") +
+                              Do(u"logfiles") + Do(u"deletefiles") + Do(u"refresh"));
+  EXPECT_THAT(Run(),
+              ElementsAre(u"I Fileset Base directory is : " + D, u"I " + a + u"\r\n" + b,
+                          u"I Files ASCII sorted by name", u"S FileSet Src defined.",
+                          u"I Using FileSet: Src", u"I Setting variable: V", u"S Success",
+                          u"I Using FileSet: Src", u"I " + a + u"\r\n" + b + u"\r\n",
+                          u"S Logged 2 files", u"I Using FileSet: Src", u"S Deleted 2 files.",
+                          u"I Using FileSet: Src", u"I Fileset Base directory is : " + D,
+                          u"I Files found: 0", u"S FileSet Src refreshed"));
+  EXPECT_EQ(GetValue(u"V"), u"'" + a + u"','" + b + u"'");
+  EXPECT_FALSE(FileExists(a));
+}
+
+TEST_F(FileSetActions, FailWithTheirReason) {
+  const struct {
+    String Mask, Action, Settings, LastLine;
+  } cases[] = {
+      {u"*.c", u"logfiles", u"", u"S Logged 0 files"},
+      {u"*.c", u"logfiles", u"failifnofiles = true; ",
+       u"E Unable to define fileset, no files found."},
+  };
+  for (const auto& [mask, action, settings, lastLine] : cases) {
+    LoadWithFiles(mask, Do(action), settings);
+    EXPECT_EQ(Run().back(), lastLine);
+  }
+  const struct {
+    String Action, Settings, LastLine;
+  } users[] = {
+      {u"logfiles", u"", u"E File set name is not set"},
+      {u"logfiles", u"filesetname = N; ", u"E File set object not found: N"},
+      {u"tovariable", u"filesetname = Src; ", u"E Error: Variable not set"},
+      {u"tovariable", u"filesetname = Src; kwvariable = W; ", u"E Variable not defined : W"},
+      {u"tovariable", u"filesetname = Src; kwvariable = V; separatortype = spOther; ",
+       u"E Separator is empty"},
+  };
+  for (const auto& [action, settings, lastLine] : users) {
+    LoadWithFiles(u"*.txt", Do(action, settings));
+    EXPECT_EQ(Run().back(), lastLine);
+  }
+}
+
+TEST_F(FileSetActions, PurgeFoldersButNotWhatLinksLeadTo) {
+  CreateFolder(D + u"/x/y");
+  CreateFolder(GetPath(u"kept"));
+  ReplaceFile(GetPath(u"kept/k.txt"), "k");
+  ReplaceFile(D + u"/x/y/deep.txt", "1");
+  ASSERT_EQ(symlink(ToUtf8(GetPath(u"kept")).c_str(), ToUtf8(D + u"/x/link").c_str()), 0);
+  ASSERT_EQ(chmod(ToUtf8(D + u"/x/y").c_str(), 0500), 0);
+  // The set lists what is in the folder too.
+  LoadWithFiles(u"*", Do(u"deletefiles", u"filesetname = Src; purgefolders = true; "), u"",
+                TIncludedAttributes::FilesAndDirectories);
+  EXPECT_EQ(Run().back(), u"S Deleted 4 files.");
+  EXPECT_FALSE(FolderExists(D + u"/x"));
+  EXPECT_TRUE(FileExists(GetPath(u"kept/k.txt")));
+}
+
+TEST_F(FileSetActions, StopAtAFileThatStaysUnlessToldOtherwise) {
+  CreateFolder(D + u"/a.txt.d");
+  for (const bool goesOn : {false, true}) {
+    ReplaceFile(D + u"/b.txt", "1");
+    LoadWithFiles(u"*",
+                  Do(u"deletefiles", u"filesetname = Src; ignoredeletefailures = " +
+                                         String(goesOn ? u"true; " : u"false; ")),
+                  u"", TIncludedAttributes::FilesAndDirectories);
+    const auto log = Run();
+    EXPECT_THAT(log, Contains((goesOn ? u"I " : u"E ") +
+                              (u"Delete failed (Is a directory) : " + D) + u"/a.txt.d"));
+    EXPECT_EQ(Runner->GetRunResult(), goesOn);
+    EXPECT_EQ(FileExists(D + u"/b.txt"), !goesOn);
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
