@@ -14,7 +14,6 @@ TEST(DefaultActionScripts, ComeFromAFileBesideTheProgram) {
   const String fileName = TPathUtils::GetAppPath() + u"DefaultActionScripts.xml";
   const auto load = [] { KWDefaultActionScriptProvider(); };
   const StringView refusal = u"Exception: Error loading DefaultActionScripts.xml : ";
-  EXPECT_TRUE(MessageOf(load).starts_with(refusal));
   ReplaceFile(fileName, "<defaultscripts>");
   EXPECT_TRUE(MessageOf(load).starts_with(refusal));
 

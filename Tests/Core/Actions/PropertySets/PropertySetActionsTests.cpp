@@ -24,31 +24,36 @@ class PropertySetActions : public FlowControlActions {
   std::vector<String> LogWithSet(const String& actions) {
     return LogOf(Do(u"define",
                     u"propertyset.win32.numbers; begin; majorversion = 1; minorversion = 2; "
-                    u"release = 3; build = 4; end; ") +
+                    u"releaseversion = 3; buildversion = 4; end; ") +
                  actions);
   }
   static String Choose(StringView name, StringView value) {
     return u"valuestoset > ; beginscript; " + String(name) +
-           u"=True; ; endscript; setvaluesto > ; beginscript; " + String(value) +
-           u"; ; endscript; ";
+           u"=True; endscript; setvaluesto > ; beginscript; " + String(value) + u"; endscript; ";
   }
-  const String All = Do(u"tovariable",
-                        u"chosenproperties > ; beginscript; MajorVersion; ; MinorVersion; ; "
-                        u"Release; ; Build; ; endscript; separator = .; kwvariable = V; ");
+  const String All =
+      Do(u"tovariable",
+         u"chosenproperties > ; beginscript; MajorVersion; MinorVersion; "
+         u"ReleaseVersion; BuildVersion; endscript; separator = .; kwvariable = V; ");
 };
 
 TEST_F(PropertySetActions, ChangeAndReadValues) {
   EXPECT_THAT(
-      LogWithSet(Do(u"logvalues") + Do(u"incvalue", u"theproperty = Build; incrementby = -2; ") +
-                 Do(u"setvalues", Choose(u"Release", u"%V%9")) +
+      LogWithSet(Do(u"logvalues") +
+                 Do(u"incvalue", u"theproperty = BuildVersion; incrementby = -2; ") +
+                 Do(u"setvalues", Choose(u"ReleaseVersion", u"%V%9")) +
                  Do(u"tovariable",
-                    u"chosenproperties > ; beginscript; MinorVersion; ; Build; ; "
+                    u"chosenproperties > ; beginscript; MinorVersion; BuildVersion; "
                     u"endscript; separator = .; padlength = 3; padcharacter = 0; "
                     u"prefix = v; kwvariable = V; ")),
-      ElementsAre(u"I Property MajorVersion is set to 1", u"I Property MinorVersion is set to 2",
-                  u"I Property Release is set to 3", u"I Property Build is set to 4",
-                  u"I Property Build is now 2", u"I Setting 1 property values on PropertySet Ver",
-                  u"I Property Release set to 9", u"I V set to v002.002"));
+      ElementsAre(u"I Property AutoUpdateFileVersionString is set to True",
+                  u"I Property AutoUpdateProductVersionString is set to True",
+                  u"I Property BuildVersion is set to 4",
+                  u"I Property LinkProductVersion is set to True",
+                  u"I Property MajorVersion is set to 1", u"I Property MinorVersion is set to 2",
+                  u"I Property ReleaseVersion is set to 3", u"I Property BuildVersion is now 2",
+                  u"I Setting 1 property values on PropertySet Ver",
+                  u"I Property ReleaseVersion set to 9", u"I V set to v002.002"));
 }
 
 TEST_F(PropertySetActions, FailWithTheirReason) {
@@ -62,23 +67,23 @@ TEST_F(PropertySetActions, FailWithTheirReason) {
       {Do(u"incvalue", u"theproperty = Patch; "), u"W Property not found : Patch"},
       {Do(u"tovariable"), u"E KW Variable has not been set"},
       {Do(u"tovariable", u"kwvariable = W; "), u"E Variable not defined : W"},
-      {Do(u"setvalues", Choose(u"Build", u"x")),
-       u"E 'x' is no value of type Integer for property Build"},
+      {Do(u"setvalues", Choose(u"BuildVersion", u"x")),
+       u"E 'x' is no value of type Integer for property BuildVersion"},
   };
   for (const auto& [action, lastLine] : cases) EXPECT_EQ(LogWithSet(action).back(), lastLine);
 }
 
 TEST_F(PropertySetActions, SaveAndLoadValues) {
   const String ini = u"inifilename = " + GetPath(u"v.ini") + u"; section = Version; ";
-  const String registry = u"regroot = -2147483647; regkey = Software\\Lumra Test; ";
+  const String registry = u"regroot = -2147483647; regkey = \"Software\\Lumra Test\"; ";
   const struct {
     String Save, Load, Settings;
   } places[] = {{u"savetoini", u"loadfromini", ini},
                 {u"savetoregistry", u"loadfromreg", registry},
                 {u"savetokwd", u"loadfromkwd", u""}};
   for (const auto& [save, load, settings] : places) {
-    LogWithSet(Do(save, settings) + Do(u"incvalue", u"theproperty = Build; ") + Do(load, settings) +
-               All);
+    LogWithSet(Do(save, settings) + Do(u"incvalue", u"theproperty = BuildVersion; ") +
+               Do(load, settings) + All);
     EXPECT_TRUE(Runner->GetRunResult()) << ToUtf8(save);
     EXPECT_EQ(GetValue(u"V"), u"1.2.3.4") << ToUtf8(save);
   }
@@ -93,11 +98,11 @@ TEST_F(PropertySetActions, SetDefaultValuesForWhatNobodyHasSaved) {
     return Runner->GetRunResult() ? GetValue(u"V") : u"failed";
   };
   EXPECT_EQ(result(place), u"failed");
-  EXPECT_EQ(result(load + Choose(u"Build", u"7")), u"1.2.3.7");
-  ReplaceFile(fileName, "[Version]\nRelease=8\nOther=1\n");
-  EXPECT_EQ(result(load + Choose(u"Build", u"7")), u"1.2.8.7");
-  EXPECT_EQ(result(load + Choose(u"Build", u"x")), u"failed");
-  EXPECT_EQ(result(load + Choose(u"Release", u"x")), u"1.2.8.4");
+  EXPECT_EQ(result(load + Choose(u"BuildVersion", u"7")), u"1.2.3.7");
+  ReplaceFile(fileName, "[Version]\nReleaseVersion=8\nOther=1\n");
+  EXPECT_EQ(result(load + Choose(u"BuildVersion", u"7")), u"1.2.8.7");
+  EXPECT_EQ(result(load + Choose(u"BuildVersion", u"x")), u"failed");
+  EXPECT_EQ(result(load + Choose(u"ReleaseVersion", u"x")), u"1.2.8.4");
 }
 
 }  // namespace
