@@ -18,6 +18,7 @@ void TStringList::Describe(TDescription<TStringList, TWeakReferencedObject>& inf
   info.Published(u"DelimitedText", &T::GetOwnDelimitedText, &T::SetOwnDelimitedText);
   info.Published(u"CommaText", &T::GetCommaText, &T::SetCommaText);
   info.Indexed(u"Strings", &T::GetString, &T::SetString, u"Index").IsDefault = true;
+  info.Indexed(u"Item", &T::GetString, &T::SetString, u"Index");
   info.Indexed(u"Values", &T::GetValue, &T::SetValue, u"Name");
   info.Indexed(u"ValueFromIndex", &T::GetValueFromIndex, &T::SetValueFromIndex, u"Index");
   info.Method(u"Names", &T::GetName, u"Index");

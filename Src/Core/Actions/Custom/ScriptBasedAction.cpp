@@ -255,10 +255,9 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   ask(u"GetEnvironmentBlock", u"GetEnvironmentVars script failed.",
       {{u"EnvironmentBlock", DispatchFor(environment)}});
   if (environment->GetIsAltered()) {
+    const auto lines = environment->GetEnvironmentVars();
     program.Environment.emplace();
-    for (const auto& [line, _] : *environment->GetEnvironmentVars()) {
-      program.Environment->push_back(line);
-    }
+    for (const auto& [line, _] : *lines) program.Environment->push_back(line);
   }
   const auto commandLine = New<TCommandLine>();
   if (!IsTrue(RunEvent(u"GetCommandLine", context, {{u"CommandLine", DispatchFor(commandLine)}}))) {

@@ -1,4 +1,8 @@
+#include <filesystem>
+
+#include "Base/Environment.h"
 #include "Base/Format.h"
+#include "Base/Paths.h"
 #include "Tests/Core/Actions/Custom/UserActions.h"
 
 namespace Lumra {
@@ -20,10 +24,11 @@ constexpr StringView PackageText =
 </properties>
 <scripts>%s</scripts></action></kwactionpackage>)";
 
-constexpr StringView Echo =
+/// Logs a text and goes on.
+constexpr StringView Say =
     uR"(action.raise
 begin
-exceptionmessage = "<%%Item%%>"
+exceptionmessage = "%s"
 ignorefailure = true
 end
 )";
@@ -71,6 +76,88 @@ TEST_F(ScriptBasedAction, DoesWhatItsDefinitionSays) {
     Load(u"Standard Action", {{u"OnExecute", script}});
     EXPECT_EQ(RunCopy(u"as.source = b.txt"), log) << ToUtf8(script);
     EXPECT_EQ(GetStatus(), status) << ToUtf8(script);
+  }
+}
+
+TEST_F(ScriptBasedAction, DecidesWhetherItsChildrenRun) {
+  const struct {
+    StringView Script;
+    std::vector<String> Log;
+    TKWActionStatus Status;
+  } cases[] = {{u"return true;", {u"E child"}, bsCompleted},
+               {u"return false;", {}, bsCompletedSkipped},
+               {u"throw 'x';",
+                {u"E Error Executing script : OnExecute", u"E x", u"E Line: 1\r\nChar : 6"},
+                bsError}};
+  for (const auto& [script, log, status] : cases) {
+    Load(u"Decision Action", {{u"OnExecute", script}});
+    EXPECT_EQ(RunCopy({}, Format(Say, u"child")), log) << ToUtf8(script);
+    EXPECT_EQ(GetStatus(), status) << ToUtf8(script);
+  }
+}
+
+TEST_F(ScriptBasedAction, GoesThroughTheItemsOfItsList) {
+  Load(u"Iterator Action",
+       {{u"OnInitialiseIterator",
+         u"for (var i = 1; i <= Context.Properties.N; i++) IteratorList.Add('v' + i);"},
+        {u"OnGetCurrentValue", u"return IteratorList.Item(CurrentIteration - 1) + '!';"},
+        {u"IsVariableCompulsory", u"return true;"}});
+  const auto getErrors = [](std::vector<String> log) {
+    std::erase_if(log, [](const String& line) { return !line.starts_with(u"E"); });
+    return log;
+  };
+  const String child = Format(Say, u"<%Item%>");
+  EXPECT_THAT(getErrors(RunCopy({}, child)), ElementsAre(u"E <v1!>", u"E <v2!>", u"E <v3!>"));
+  EXPECT_EQ(GetStatus(), bsCompleted);
+  EXPECT_THAT(getErrors(RunCopy(u"as.n = 0", child)), ElementsAre());
+  EXPECT_EQ(GetStatus(), bsCompleted);
+  EXPECT_THAT(getErrors(RunCopy(u"as.n = 0\nas.failifnoiterations = True", child)),
+              ElementsAre(u"E Failing because there are no iterations to perform."));
+  EXPECT_THAT(getErrors(RunCopy(u"as.variable = Nobody")),
+              ElementsAre(u"E Iterator variable Nobody has not been defined."));
+}
+
+TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
+  const String folder = GetPath(u"100%");
+  CreateFolder(folder);
+  const String tool = folder + u"/tool";
+  TFileWriter::SaveToFile(tool, u"#!/bin/sh\necho \"$KWX-$KWY\" $*; echo two; exit ${KWCODE}",
+                          false, TEncoding::UTF8);
+  std::filesystem::permissions(RealPath(tool), std::filesystem::perms::owner_all);
+  Environment::Set(u"KWY", u"p");
+  const struct {
+    StringView Tool, ExitCode, Interpret;
+    bool IsLive;
+    std::vector<String> Log;
+    TKWActionStatus Status;
+  } cases[] = {
+      {tool, u"3", u"return iRes == 3;", false, {u"I 42- a b|two|"}, bsCompleted},
+      {tool, u"3", u"return iRes == 3;", true, {u"I 42- a b", u"I two"}, bsCompleted},
+      {tool, u"4", u"if (iRes == 3) return true;", false, {u"I 42- a b|two|"}, bsError},
+      {tool, u"0", u"if (iRes == 3) return true;", false, {u"I 42- a b|two|"}, bsCompleted},
+      {u"false", u"0", u"// nothing", false, {u"I "}, bsError},
+      {u"/no/such",
+       u"0",
+       u"",
+       false,
+       {u"E File not found at the provided executable path (/no/such)"},
+       bsError},
+      {u"", u"0", u"", false, {u"E No path to the executable has been provided."}, bsError}};
+  for (const auto& [program, exitCode, interpret, isLive, log, status] : cases) {
+    const String environment = Format(
+        u"EnvironmentBlock.AddOrSet('KWX', '42'); EnvironmentBlock.RemoveVariable('KWY');\n"
+        u"EnvironmentBlock.AddOrSet('KWCODE', '%s');",
+        exitCode);
+    Load(u"Execute Program Action",
+         {{u"GetExecutablePath", u"return Context.Properties.Source;"},
+          {u"GetStartDir", u"return '';"},
+          {u"GetEnvironmentBlock", environment},
+          {u"GetCommandLine", u"CommandLine.AddArgument('a', 'b', qtAutoDouble);"},
+          {u"BeforeExecute", isLive ? u"LiveCapture = true;" : u"return true;"},
+          {u"OnStdOut", u"Context.SendLogMessage(Data.replace(/\\r\\n/g, '|'), stInformation);"},
+          {u"OnInterpretResult", interpret}});
+    EXPECT_EQ(RunCopy(Format(u"as.source = \"%s\"", program)), log) << ToUtf8(program);
+    EXPECT_EQ(GetStatus(), status) << ToUtf8(program);
   }
 }
 
