@@ -2,8 +2,10 @@
 // misunderstand it.
 #include <memory>
 
-/// Memory that it keeps until the process ends.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libjavascriptcoregtk"; }
+/// Memory that it and Python keep until the process ends.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libjavascriptcoregtk\nleak:libpython3";
+}
 /// A library that is loaded later has its thread-local variables where the search for leaks errs.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
 /// Its locks cannot be seen.

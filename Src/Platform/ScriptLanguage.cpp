@@ -22,4 +22,11 @@ std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name) {
   return std::unique_ptr<IScriptLanguage>(create());
 }
 
+std::unique_ptr<ILMScriptEngine> CreateScriptEngine(StringView name) {
+  if (!SameText(name, u"Python")) throw Exception(u"There is no script language " + String(name));
+  using TCreate = ILMScriptEngine* (*)();
+  static const auto python = TCreate(FindInModule("libLumraPython.so", "CreateScriptEngine"));
+  return std::unique_ptr<ILMScriptEngine>(python());
+}
+
 }  // namespace Lumra

@@ -22,7 +22,7 @@ struct EScriptError : Exception {
 /// Ends a script that was told to.
 [[noreturn]] void RaiseInterrupted();
 
-/// Runs scripts of one language. Everything but Interrupt belongs to one thread at a time. What
+/// Runs procedures and expressions of one language. Everything but Interrupt belongs to one thread at a time. What
 /// goes wrong in a script comes out as EScriptError.
 class IScriptLanguage {
  public:
@@ -49,7 +49,43 @@ class IScriptLanguage {
   virtual void Close() = 0;
 };
 
-/// Exception for a language that this machine does not have.
+/// What a script writes while it runs, line by line, from any of its threads.
+class ILMScriptCallback : public virtual IInterface {
+ public:
+  virtual void WriteProgress(const String& status, int progress) = 0;
+  virtual void WriteDebugLine(const String& text) = 0;
+  virtual void WriteErrorLine(const String& text) = 0;
+  virtual void WriteLine(const String& text) = 0;
+  virtual void WriteWarningLine(const String& text) = 0;
+};
+
+/// Runs whole scripts of one language as they are written. What goes in and out of them is in
+/// variables. One runs at a time.
+class ILMScriptEngine {
+ public:
+  struct TPart {
+    String Name, Text;
+  };
+  struct TVariable {
+    String Name;
+    Variant Value;
+  };
+
+  virtual ~ILMScriptEngine() = default;
+  /// Runs the parts one after the other, all with the same variables, whose last values are there
+  /// afterwards. The members of the objects are names of their own, if nothing else has the name.
+  /// False when the script has failed, and the callback knows why.
+  virtual bool RunScript(const std::vector<TPart>& parts, std::vector<TVariable>& variables,
+                         const std::vector<Ref<IDispatch>>& objects,
+                         const Ref<ILMScriptCallback>& callback) = 0;
+  /// From any thread: ends the script at work, which has then failed.
+  virtual void Interrupt() = 0;
+  /// Where scripts find modules, besides the folders of the language.
+  virtual void SetLibraryPath(const String& folder) = 0;
+};
+
+// Exception for a language that this machine does not have.
 std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name);
+std::unique_ptr<ILMScriptEngine> CreateScriptEngine(StringView name);
 
 }  // namespace Lumra

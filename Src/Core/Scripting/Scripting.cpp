@@ -3,6 +3,7 @@
 #include "Core/IoC/IoC.h"
 #include "Core/Scripting/ActiveScripting/Engine.h"
 #include "Core/Scripting/Functions.h"
+#include "Core/Scripting/ManagedEngine.h"
 #include "Core/Scripting/Objects/Objects.h"
 #include "Core/Scripting/Provider.h"
 
@@ -14,6 +15,7 @@ void Scripting::RegisterTypes() {
   const auto provider = TCoreIoC::Resolve<IKWScriptEngineProvider>();
   provider->RegisterEngineClass(VBScriptEngineClass());
   provider->RegisterEngineClass(JavaScriptEngineClass());
+  provider->RegisterEngineClass(PythonEngineClass());
   RegisterScriptFunctions();
   RegisterScriptObjects();
 }

@@ -11,6 +11,8 @@ void TKWVariablesScriptObject::SetAction(IKWAction* action) {
 int TKWVariablesScriptObject::GetIDOfName(StringView name) {
   if (!FNameSpace) return UnknownMember;
   if (SameText(name, u"GetVariable")) return GetVariable;
+  if (SameText(name, u"SetVariable")) return SetVariable;
+  if (SameText(name, u"GetVariableList")) return GetVariableList;
   const bool isCount = SameText(name, u"GetCount");
   if (isCount || SameText(name, u"GetVariableByIndex")) {
     using enum TVariableScope;
@@ -40,7 +42,20 @@ bool TKWVariablesScriptObject::InvokeMethodOrGet(int member, Variant& result,
     result = int(FNames.size());
     return true;
   }
+  if (member == GetVariableList) {
+    String names;
+    for (const auto& variable : FNameSpace->AllVariables({})) {
+      names += variable->GetName() + LineBreak.data();
+    }
+    result = names;
+    return true;
+  }
   if (arguments.empty()) return false;
+  if (member == SetVariable) {
+    if (arguments.size() != 2) return false;
+    FNameSpace->SetVariableValue(Resolve(arguments[0].AsText())->GetName(), arguments[1]);
+    return true;
+  }
   if (member == GetVariable || member == DefaultMember) {
     result = Resolve(arguments[0].AsText())->GetAsVariant();
     return true;

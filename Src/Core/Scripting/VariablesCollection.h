@@ -5,7 +5,7 @@
 
 namespace Lumra {
 
-/// The variables that an action sees, as members of one object. Three methods find them otherwise.
+/// The variables that an action sees, as members of one object. Some methods find them otherwise.
 class TKWVariablesScriptObject : public TKWInterfacedDispatchWrapper {
  public:
   /// Without an action there are no variables.
@@ -19,7 +19,14 @@ class TKWVariablesScriptObject : public TKWInterfacedDispatchWrapper {
   bool InvokePropertyPut(int member, const Variant& value, std::span<Variant> indexes) override;
 
  private:
-  enum TMember { GetVariable = 1, GetVariableByIndex, GetCount, FirstVariable = 1000 };
+  enum TMember {
+    GetVariable = 1,
+    SetVariable,
+    GetVariableList,
+    GetVariableByIndex,
+    GetCount,
+    FirstVariable = 1000
+  };
 
   Ref<IVariable> Resolve(StringView name) const;
 

@@ -2,14 +2,9 @@
 
 #include "Core/Interfaces/Actions.h"
 #include "Core/Scripting/DispatchBase.h"
+#include "Core/Scripting/ScriptParameters.h"
 
 namespace Lumra {
-
-struct TScriptParameter {
-  String Name;
-  Variant Value;
-  bool IsVar;  // the script may change it
-};
 
 /// What the scripts of an action can name without an object: parameters that they may change, then
 /// the property sets, file sets and variables that the action sees.

@@ -14,25 +14,6 @@ namespace {
 /// Before what the author wrote.
 constexpr int HeaderLines = 1;
 
-// The scripts of actions and those of user-defined actions declare their parameters alike.
-
-template <class P, class T>
-std::vector<TScriptParameter> ReadParameters(const P& params, T varType) {
-  std::vector<TScriptParameter> parameters;
-  for (int i = 0; i < params.GetCount(); ++i) {
-    const auto param = params.GetParam(i);
-    parameters.push_back({param->GetName(), param->GetValue(), param->GetParamType() == varType});
-  }
-  return parameters;
-}
-
-template <class P>
-void WriteParameters(const std::vector<TScriptParameter>& parameters, const P& params) {
-  for (size_t i = 0; i < parameters.size(); ++i) {
-    if (parameters[i].IsVar) params.GetParam(int(i))->SetValue(parameters[i].Value);
-  }
-}
-
 /// With the kind of the error before it, if it has one.
 String GetFullMessage(const Exception& error) {
   const auto scriptError = dynamic_cast<const EScriptError*>(&error);
