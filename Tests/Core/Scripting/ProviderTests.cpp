@@ -67,8 +67,8 @@ TEST(ScriptEngineHelper, KnowsTheLinesAroundAScript) {
   EXPECT_EQ(helper->GetScriptHeader(u"JAVASCRIPT", u"AfterAction", *params, true),
             u"function AfterAction(Action) {");
   EXPECT_EQ(helper->GetScriptFooter(u"JavaScript"), u"};");
-  EXPECT_EQ(helper->GetScriptHeader(u"Python", u"AfterAction", *params, true), u"");
-  EXPECT_EQ(helper->GetScriptFooter(u"Python"), u"");
+  EXPECT_EQ(helper->GetScriptHeader(u"Perl", u"AfterAction", *params, true), u"");
+  EXPECT_EQ(helper->GetScriptFooter(u"Perl"), u"");
 }
 
 TEST_F(ScriptEngineProvider, ServesManyThreads) {
