@@ -1,5 +1,6 @@
 #include <mutex>
 
+#include "Core/Actions/Custom/ComAction.h"
 #include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/Custom/ScriptBasedAction.h"
 
@@ -12,6 +13,7 @@ class TCustomActionTypes : public TWeakReferencedObject, public virtual IKWCusto
   TCustomActionTypes() {
     SetActionClass(TKWUserActionImplType::atScript, ClassInfoOf<TKWScriptBasedAction>());
     SetActionClass(TKWUserActionImplType::atRuntimeScript, ClassInfoOf<TKWScriptBasedAction>());
+    SetActionClass(TKWUserActionImplType::atComObject, ClassInfoOf<TKWComBasedAction>());
   }
 
   TCustomActionType Find(StringView typeID) const override {

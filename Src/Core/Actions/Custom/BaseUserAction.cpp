@@ -1,13 +1,13 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 
 #include "Base/AtExit.h"
-#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Serialization/StoredProperties.h"
+#include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
 
 namespace Lumra {
@@ -419,6 +419,19 @@ void TKWBaseUserAction::Inject(const Ref<IKWAction>& original) {
 
 // The program.
 
+std::optional<String> TKWBaseUserAction::FindExecutable(const String& path) {
+  const auto getWhole = [](const String& file) {
+    return TPathUtils::ExpandRelativePath(file, TPathUtils::GetCurrentDir());
+  };
+  if (FileExists(path)) return getWhole(path);
+  const auto expanded = TryExpandExpression(u"Executable Path", path, false);
+  if (!expanded || expanded->empty()) return expanded;
+  if (FileExists(*expanded)) return getWhole(*expanded);
+  const bool hasFolder = !ExtractFilePath(*expanded).empty();
+  const String found = hasFolder ? String() : TPathUtils::SearchPath({}, *expanded);
+  return found.empty() ? expanded : found;
+}
+
 int TKWBaseUserAction::RunProgram(const TCustomProgram& program) {
   TProcessSettings settings = GetProcessSettings();
   settings.Executable = program.Executable;
@@ -441,11 +454,11 @@ int TKWBaseUserAction::RunProgram(const TCustomProgram& program) {
       program.WaitForCompletion && (program.RedirectStdOut || program.RedirectStdErr);
   if (program.LiveCapture || !isCaptured) {
     process->Execute(settings, program.LiveCapture ? this : nullptr);
-    if (!program.LiveCapture) OnProgramOutput({}, false);
+    if (!program.LiveCapture && program.TellsOfNoOutput) OnProgramOutput({}, false);
   } else {
     const auto lines = New<TStringList>();
     process->ExecuteAndCapture(settings, *lines);
-    OnProgramOutput(lines->GetText(), false);
+    if (program.TellsOfNoOutput || lines->GetCount() > 0) OnProgramOutput(lines->GetText(), false);
   }
   String message;
   CheckProcessCleanExit(*process, message);

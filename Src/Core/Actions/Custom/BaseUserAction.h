@@ -1,21 +1,20 @@
 #pragma once
 
-#include "Core/Actions/Custom/ActionDef.h"
+#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/Programs/MultiExecAction.h"
+#include "Core/Interfaces/ActionObjects.h"
 #include "Core/Interfaces/CustomActions.h"
 
 namespace Lumra {
 
-/// A program that the implementation of an action has chosen, and what becomes of its output.
-struct TCustomProgram {
+/// A program that the implementation of an action has chosen.
+struct TCustomProgram : TCustomProgramOptions {
   String Executable, Params, StartDir;
-  bool RedirectStdOut = true, RedirectStdErr = false, WaitForCompletion = true;
-  bool LiveCapture = false;  // the implementation gets each line while the program runs
-  bool HideWindow = true;    // for those who ask; no program has one here
-  bool HasUserAndEncoding = true;
-  std::optional<std::vector<String>> Environment = {};  // in place of the usual one
+  bool HasUserAndEncoding = true;  // as the action and its definition say
+  bool TellsOfNoOutput = true;     // an empty text if the program has written nothing
+  std::optional<std::vector<String>> Environment;  // in place of the usual one
 };
 
 /// The base of actions whose type a package defines. It has the values of the properties that the
@@ -106,6 +105,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   // For DoCustomExecute. Whoever decides that the children are left out has not failed.
   bool Decide(bool decision);
   bool Iterate(TCustomActionContext& context);
+  /// The implementation has named a file, or else a text with references to one. Without a folder,
+  /// the system knows where programs are. Nothing when the text cannot be expanded.
+  std::optional<String> FindExecutable(const String& path);
   /// Gives the exit code.
   int RunProgram(const TCustomProgram& program);
 

@@ -3,12 +3,10 @@
 #include "Base/AtExit.h"
 #include "Base/Paths.h"
 #include "Core/Actions/Custom/EnvironmentBlock.h"
-#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/Programs/CommandLine.h"
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/IoC/IoC.h"
-#include "Core/Utils/Path.h"
 
 namespace Lumra {
 
@@ -218,7 +216,8 @@ bool TKWScriptBasedAction::NeedsVariable(TCustomActionContext& context) {
 bool TKWScriptBasedAction::ExecuteProgram(TCustomActionContext& context) {
   SetCanTerminate(true);
   try {
-    TCustomProgram program{.RedirectStdErr = true};
+    TCustomProgram program;
+    program.RedirectStdErr = true;
     if (!ChooseProgram(context, program)) return false;
     int exitCode;
     {
@@ -264,26 +263,14 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
     return false;
   }
   const auto executable = FindExecutable(path);
-  if (!executable || !ChooseOptions(context, commandLine, program)) return false;
+  if (!executable) return false;
+  if (!FileExists(*executable)) {
+    throw EFailAction(u"File not found at the provided executable path (" + *executable + u")");
+  }
+  if (!ChooseOptions(context, commandLine, program)) return false;
   program.Executable = *executable;
   program.Params = commandLine->GetForProgram();
   return true;
-}
-
-/// The script has named a file, or else a text with references to one. Without a folder, the system
-/// knows where programs are.
-std::optional<String> TKWScriptBasedAction::FindExecutable(const String& path) {
-  const auto getWhole = [](const String& file) {
-    return TPathUtils::ExpandRelativePath(file, TPathUtils::GetCurrentDir());
-  };
-  if (FileExists(path)) return getWhole(path);
-  const auto expanded = TryExpandExpression(u"Executable Path", path, false);
-  if (!expanded) return std::nullopt;
-  if (FileExists(*expanded)) return getWhole(*expanded);
-  const bool hasFolder = !ExtractFilePath(*expanded).empty();
-  const String found = hasFolder ? String() : TPathUtils::SearchPath({}, *expanded);
-  if (!found.empty()) return found;
-  throw EFailAction(u"File not found at the provided executable path (" + *expanded + u")");
 }
 
 bool TKWScriptBasedAction::ChooseOptions(TCustomActionContext& context,

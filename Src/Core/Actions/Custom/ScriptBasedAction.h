@@ -47,7 +47,6 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   bool ChooseProgram(TCustomActionContext& context, TCustomProgram& program);
   bool ChooseOptions(TCustomActionContext& context, const Ref<IInterface>& commandLine,
                      TCustomProgram& program);
-  std::optional<String> FindExecutable(const String& path);
   bool InterpretResult(TCustomActionContext& context, int exitCode, bool isWaitedFor);
 
   std::atomic<bool> FScriptDebuggerEnable = false;

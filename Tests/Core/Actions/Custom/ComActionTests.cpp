@@ -1,0 +1,157 @@
+#include "Base/Format.h"
+#include "Base/Threads.h"
+#include "Core/Actions/Custom/Context.h"
+#include "Core/Actions/Programs/CommandLine.h"
+#include "Core/Interfaces/ActionObjects.h"
+#include "Core/Scripting/Service.h"
+#include "Tests/Core/Actions/Custom/UserActions.h"
+
+namespace Lumra {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+/// Answers as the property Source says.
+class TTestAction : public TWeakReferencedObject, public virtual ICustomAction {
+ public:
+  static inline std::function<void()> OnWait;
+
+  bool Validate(TCustomActionValidateContext& context) override {
+    context.AddError(u"Source", u"is wrong");
+    return false;
+  }
+  bool Execute(TCustomActionContext& context) override {
+    const String source = context.GetProperties()->GetAsString(u"Source");
+    if (source == u"wait") {
+      OnWait();
+      FEnd.Wait(10'000);
+    }
+    return source != u"no";
+  }
+  bool Get_CanTerminate() override { return true; }
+  void Terminate(TCustomActionContext& context) override {
+    context.SendLogMessage(u"ending", TStatusTag::Information);
+    FEnd.Set();
+  }
+
+ private:
+  TEvent FEnd;
+};
+
+class TTestProgram : public TWeakReferencedObject, public virtual ICustomExecuteAction {
+ public:
+  String GetExecutablePath(TCustomActionContext& context) override {
+    return context.GetProperties()->GetAsString(u"Source");
+  }
+  bool GetCommandLine(TCustomActionContext&, TCommandLine& commandLine) override {
+    commandLine.AddArgument(u"a b", {}, TQuoted::qtNone);
+    return true;
+  }
+  bool BeforeExecute(TCustomActionContext&, TCommandLine&, TCustomProgramOptions&) override {
+    return true;
+  }
+  bool Validate(TCustomActionValidateContext&) override { return true; }
+  bool InterpretResult(TCustomActionContext&, int exitCode) override { return exitCode == 0; }
+  bool OnSuccess(TCustomActionContext&, int) override { return true; }
+  bool OnFailure(TCustomActionContext&, int) override { return false; }
+  void OnStdOut(TCustomActionContext& context, const String& text) override {
+    context.SendLogMessage(text, TStatusTag::Information);
+  }
+  void OnStdErr(TCustomActionContext&, const String&) override {}
+  String GetStartDir(TCustomActionContext&) override { return {}; }
+};
+
+class TTestIterator : public TWeakReferencedObject, public virtual ICustomIteratorAction {
+ public:
+  bool Validate(TCustomActionValidateContext&) override { return true; }
+  bool InitialiseIterator(TCustomActionContext&, TStringList& items) override {
+    items.SetText(u"one\ntwo");
+    return true;
+  }
+  String GetCurrentValue(TCustomActionContext&, TStringList& items, int iteration) override {
+    return items.GetString(iteration - 1);
+  }
+  bool IsVariableCompulsory(TCustomActionContext&) override { return true; }
+};
+
+class ComAction : public TUserActions {
+ protected:
+  ComAction() {
+    const auto service = CoreScriptingService();
+    service->RegisterObjectMaker(u"Test.Action", [] { return New<TTestAction>(); });
+    service->RegisterObjectMaker(u"Test.Program", [] { return New<TTestProgram>(); });
+    service->RegisterObjectMaker(u"Test.Iterator", [] { return New<TTestIterator>(); });
+  }
+
+  static void Load(StringView base, StringView progID) {
+    LoadPackageText(Format(
+        u"<kwactionpackage name=\"Demo\"><action name=\"Com\" id=\"{C1}\" serialize-as=\"demo.com\""
+        u" type=\"ComObject\" base=\"%s\" progid=\"%s\"><properties>"
+        u"<property name=\"Source\" type=\"string\"/><property name=\"Variable\" type=\"string\">"
+        u"<defaultvalue><![CDATA[Item]]></defaultvalue></property>"
+        u"<property name=\"FailIfNoIterations\" type=\"boolean\"/>"
+        u"</properties></action></kwactionpackage>",
+        base, progID));
+  }
+  std::vector<String> RunCom(StringView source, StringView children = {}) {
+    return RunAction(Format(u"demo.com\nbegin\nactiontypeid = \"{C1}\"\nas.source = %s\n%s\nend",
+                            source, children));
+  }
+};
+
+TEST_F(ComAction, DoesWhatItsObjectSays) {
+  const struct {
+    StringView Base, ProgID, Source;
+    std::vector<String> Log;
+    TKWActionStatus Status;
+  } cases[] = {
+      {u"Standard Action", u"Test.Action", u"yes", {}, TKWActionStatus::bsCompleted},
+      {u"Standard Action", u"Test.Action", u"no", {}, TKWActionStatus::bsError},
+      {u"Decision Action", u"Test.Action", u"no", {}, TKWActionStatus::bsCompletedSkipped},
+      {u"Execute Program Action",
+       u"Test.Program",
+       u"echo",
+       {u"I a b\r\n"},
+       TKWActionStatus::bsCompleted},
+      {u"Execute Program Action", u"Test.Program", u"false", {u"I "}, TKWActionStatus::bsError},
+      {u"Standard Action",
+       u"",
+       u"yes",
+       {u"E ProgID not set in Action definition!"},
+       TKWActionStatus::bsError},
+      {u"Standard Action",
+       u"Test.Program",
+       u"yes",
+       {u"E Action does not implement IKWCustomAction interface!"},
+       TKWActionStatus::bsError},
+  };
+  for (const auto& [base, progID, source, log, status] : cases) {
+    Load(base, progID);
+    EXPECT_EQ(RunCom(source), log) << ToUtf8(progID) << ' ' << ToUtf8(source);
+    EXPECT_EQ(GetAction()->GetActionStatus(), status) << ToUtf8(progID) << ' ' << ToUtf8(source);
+  }
+  Load(u"Standard Action", u"No.Such");
+  EXPECT_THAT(ToUtf8(RunCom(u"yes").at(0)), StartsWith("E Error executing action : "));
+}
+
+TEST_F(ComAction, GoesThroughTheItemsOfItsObject) {
+  Load(u"Iterator Action", u"Test.Iterator");
+  auto log = RunCom(u"x",
+                    u"action.raise\nbegin\nexceptionmessage = \"<%Item%>\"\nignorefailure = "
+                    u"true\nend");
+  std::erase_if(log, [](const String& line) { return !line.starts_with(u"E"); });
+  EXPECT_THAT(log, ElementsAre(u"E <one>", u"E <two>"));
+}
+
+TEST_F(ComAction, TellsItsObjectToEnd) {
+  Load(u"Standard Action", u"Test.Action");
+  std::thread other;
+  TTestAction::OnWait = [&] { other = std::thread([&] { GetAction()->TerminateAction(); }); };
+  EXPECT_THAT(RunCom(u"wait"), Contains(u"I ending"));
+  other.join();
+}
+
+}  // namespace
+}  // namespace Lumra
