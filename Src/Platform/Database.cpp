@@ -28,6 +28,8 @@ static void Contains(sqlite3_context* context, int, sqlite3_value** values) {
 }
 
 TDatabase::TDatabase(StringView fileName, bool isReadOnly) {
+  // Else all threads of the process count their memory under one lock.
+  [[maybe_unused]] static const int result = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
   const int access = isReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
   try {
     if (sqlite3_open_v2(RealPath(fileName).c_str(), &FHandle, access | SQLITE_OPEN_NOMUTEX,
