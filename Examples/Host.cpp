@@ -8,7 +8,7 @@
 #include "Base/Format.h"
 #include "Base/Paths.h"
 #include "CommandLine/Options.h"
-#include "Core/Interfaces/Application.h"
+#include "Core/Interfaces/Logging.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/ProjectInfo.h"
 #include "Core/Interfaces/Targets.h"
@@ -122,7 +122,8 @@ static void ExportLog(IKWApplicationInstance& application, const String& fileNam
       .Format = GetLogFormat(fileName),
       .Options = {eoIncludeXMLRoot, eoIncludeActionOutput, eoIncludeActionType,
                   eoIncludeActionStartTime, eoIncludeActionRunTime, eoIncludeHeading,
-                  eoIncludeSummary, eoIncludeLineNumbers, eoIncludeSearch}};
+                  eoIncludeSummary, eoIncludeLineNumbers, eoIncludeSearch},
+      .HTMLStyle = LogOptions()->DefLogExportHtmlStyle};
   application.ExportCurrentLog(nullptr, settings, {}, true);
 }
 
@@ -136,6 +137,7 @@ static void LoadProject(IKWApplicationInstance& application, const String& fileN
     std::cerr << error.what() << std::endl;
     application.LoadProject(fileName, TProjectLogMode::UseTemp);
   }
+  application.GetLogFile()->SetMaxEntries(LogOptions()->LogHistoryCount);
 }
 
 /// Each setting is "Name=Value". No message tells the value, which may be a password.

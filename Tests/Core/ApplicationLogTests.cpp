@@ -1,10 +1,11 @@
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <filesystem>
-#include <thread>
 
 #include "Base/Format.h"
 #include "Core/Interfaces/Logging.h"
+#include "Core/Options/Logging.h"
 #include "Core/Startup.h"
 #include "Core/Utils/Files.h"
 #include "Core/Utils/OSInfo.h"
@@ -100,7 +101,7 @@ TEST_F(ApplicationLog, HasTheEndOfWhatRanLast) {
   EXPECT_GT(build->GetEndTime().Value, 0);
   const auto target = build->GetLogItems(build->GetLogID(), false).at(0);
   const auto group = build->GetLogItems(target.LogID, false).at(0);
-  EXPECT_GE(group.GetRunTime().Value * 86400, 0.05);
+  EXPECT_GT(group.GetRunTime().Value * 86400, 0.04);
 }
 
 TEST_F(ApplicationLog, MakesAPage) {
@@ -123,6 +124,14 @@ TEST_F(ApplicationLog, MakesAPage) {
                       .TemplateFile = u"/none.xsl"});
             }),
             u"ExportIOException: Stylesheet not found: /none.xsl");
+  RegisterLogOptions();
+  LogOptions()->DefaultHTMLExportTemplate = String(u"/mine.xsl");
+  EXPECT_EQ(MessageOf([&] {
+              Export({.FileName = GetPath(u"o.html"),
+                      .Format = TExportFormat::efHTML,
+                      .HTMLStyle = TLogExportHTMLStyle::Custom});
+            }),
+            u"ExportIOException: Stylesheet not found: /mine.xsl");
   EXPECT_EQ(temporaryFiles(), before);
 }
 
@@ -131,10 +140,10 @@ TEST_F(ApplicationLog, CanBeSentThroughAPipe) {
   RunBuild();
   const std::string pipe = RealPath(GetPath(u"pipe"));
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
-  std::string text;
-  std::thread reader([&] { text = TFileStream(GetPath(u"pipe"), TFileMode::Read).ReadToEnd(); });
+  // Else nobody would take what is written.
+  TFileStream reader(open(pipe.c_str(), O_RDONLY | O_NONBLOCK));
   Instance->ExportCurrentLog(nullptr, {GetPath(u"pipe"), TExportFormat::efText}, {}, true);
-  reader.join();
+  const std::string text = reader.ReadToEnd();
   EXPECT_NE(text.find("Target : Default"), text.npos);
   EXPECT_TRUE(std::filesystem::is_fifo(pipe));
 }

@@ -2,6 +2,7 @@
 
 #include "Base/Paths.h"
 #include "Core/Interfaces/Variables.h"
+#include "Core/Options/Logging.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Product.h"
 #include "Platform/Xml.h"
@@ -10,7 +11,7 @@ namespace Lumra {
 
 using enum TKWLogExportOption;
 
-static constexpr StringView FlatPage = u"ConvertLogToHTML.xsl",
+static constexpr StringView FlatPage = TKWLogOptions::StandardTemplate,
                             TreePage = u"ConvertLogToHTMLTree.xsl";
 
 /// A host may have pages of its own beside it.
@@ -24,7 +25,8 @@ static String GetStyleSheet(const TLogExport& settings) {
   if (settings.HTMLStyle != TLogExportHTMLStyle::Custom) {
     return FindStyleSheet(settings.HTMLStyle == TLogExportHTMLStyle::Flat ? FlatPage : TreePage);
   }
-  const String custom(FlatPage);
+  const auto options = LogOptions();
+  const String custom = options ? String(options->DefaultHTMLExportTemplate) : String(FlatPage);
   if (custom.empty()) return FindStyleSheet(TreePage);
   return SameText(custom, FlatPage) ? FindStyleSheet(FlatPage) : custom;
 }
