@@ -1,23 +1,14 @@
-#include "Core/Variables/Namespace.h"
-
 #include <benchmark/benchmark.h>
 
 #include "Core/Variables/AntiRecursion.h"
+#include "Tests/Core/Variables/Shared.h"
 
 namespace Lumra {
 namespace {
 
-// The reference language is measured elsewhere: here a text is one reference, or none.
-String ReadReference(bool, const Ref<IKWProject>&, IVariableNameSpace& nameSpace, StringView text,
-                     IVariableAntiRecursion& guard, bool raiseExceptions) {
-  if (!text.starts_with(u'%')) return String(text);
-  return nameSpace.ResolveVariable(text.substr(1, text.size() - 2))
-      ->GetAsString(guard, raiseExceptions);
-}
-
 /// Each refers to the one before, and their names do not tell the order.
 Ref<IVariableNameSpace> MakeVariables(int count) {
-  NameSpaceExpander() = ReadReference;
+  static const TTestExpander isDone;  // the reference language is measured elsewhere
   const auto name = [](int i) { return u"Variable" + NumberToText(uint32_t(i) * 2654435761u); };
   const auto variables = New<TVariableNamespace>();
   for (int i = 0; i < count; ++i) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Core/Interfaces/Project.h"
 #include "Core/VariableSense/Parser.h"
 
 namespace Lumra {
