@@ -152,6 +152,7 @@ Variant TActionOperations::TryExpandExpression(const String& property, const Str
 
 Variant TActionOperations::TryExpandExpressionValidate(const String& property, const String& text,
                                                        bool mustNotBeBlank) {
+  if (!Supports<IKWActionValidation>(GetAction())) return Variant::Null();
   try {
     const String expanded = GetAction()->ExpandExpression(text, true);
     if (!mustNotBeBlank || !Trim(expanded).empty()) return expanded;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/Custom/Context.h"
+#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
 #include "Core/Actions/Programs/MultiExecAction.h"
 #include "Core/Interfaces/ActionObjects.h"

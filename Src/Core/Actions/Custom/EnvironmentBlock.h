@@ -8,7 +8,7 @@ namespace Lumra {
 
 /// The environment of a program that a user-defined action starts. It begins as that of this
 /// process.
-class TCustomEnvironmentBlock : public TNumberedMethods {
+class TCustomEnvironmentBlock : public TNumberedMethods<> {
  public:
   static void Describe(TDescription<TCustomEnvironmentBlock, TWeakReferencedObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TCustomEnvironmentBlock>(); }

@@ -5,7 +5,7 @@
 namespace Lumra {
 
 /// A name with a text, for hosts that pass such on to the actions of packages.
-class TKWCustomActionMessageImpl : public TNumberedMethods {
+class TKWCustomActionMessageImpl : public TNumberedMethods<> {
  public:
   explicit TKWCustomActionMessageImpl(const String& name) : FName(name) {}
   static void Describe(TDescription<TKWCustomActionMessageImpl, TWeakReferencedObject>& info) {

@@ -36,6 +36,7 @@ void TKWObjectBasedAction::TerminateObject() {
 bool TKWObjectBasedAction::IterateBy(const Ref<ICustomIteratorAction>& object,
                                      TCustomActionContext& context) {
   FIterator = object;
+  const TAtExit end([&] { FIterator = nullptr; });
   return Iterate(context);
 }
 

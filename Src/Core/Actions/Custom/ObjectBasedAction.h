@@ -39,7 +39,8 @@ class TKWObjectBasedAction : public TKWBaseUserAction {
   };
 
   TGuarded<TWork> FWork;
-  Ref<ICustomExecuteAction> FProgram;  // while it runs
+  // While the object works.
+  Ref<ICustomExecuteAction> FProgram;
   TCustomActionContext* FProgramContext = nullptr;
   Ref<ICustomIteratorAction> FIterator;
 };
