@@ -3,8 +3,9 @@
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Register.h"
 #include "Core/Application.h"
-#include "Core/Logging/Logging.h"
+#include "Core/CIContext/CIContext.h"
 #include "Core/FileSets/FileSet.h"
+#include "Core/Logging/Logging.h"
 #include "Core/Process/Process.h"
 #include "Core/Project/Project.h"
 #include "Core/PropertySets/Registry.h"
@@ -38,6 +39,7 @@ void InitCore() {
   Actions::RegisterTypes();
   RegisterCoreActions();
   Logging::RegisterTypes();
+  CIContext::RegisterTypes();
   SetApplicationFactory([](bool) -> Ref<IKWApplicationInstance> { return New<TKWApplication>(); });
   IsInitialised = true;
 }

@@ -1,4 +1,6 @@
 #include "Base/Format.h"
+#include "Core/CIContext/TidewallContext.h"
+#include "Core/Interfaces/TriggerFiles.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Startup.h"
 #include "Core/Utils/Files.h"
@@ -95,6 +97,12 @@ TEST_F(ProjectScripts, DoWhatTheirAuthorsExpect) {
   service->RegisterConstant(u"K", 1);
   service->RegisterConstant(u"K", 2);
   service->RegisterGlobalObject(u"Faulty", DispatchFor(New<TFaulty>()));
+  TriggerFiles()->Add(u"a.c", {}, {}, {}, {});
+  const auto context = TXMLDocument::FromText(
+      u"<context context-major-version='2'><build><started-at>2014-03-05 17:04:09</started-at>"
+      u"<changesets><changeset><comment>fix</comment><created>2014-03-05 16:00:00</created>"
+      u"</changeset></changesets></build></context>");
+  TidewallContext()->LoadFromElement(context.GetRoot());
 
   const struct {
     StringView Action, Name, Script;
@@ -133,6 +141,11 @@ TEST_F(ProjectScripts, DoWhatTheirAuthorsExpect) {
        u"Action.Echo(typeof list.Nope);",
        {u"I a=1,1,2,2", u"I Count is read-only", u"I Wrong number of arguments for Add(Text)",
         u"I undefined", u"ran"}},
+      {Delay,
+       u"BeforeAction",
+       u"const change = Tidewall.Build.ChangeSets[0];\n"
+       u"Action.Echo([change.Comment, change.Files.Count, KWTriggerFiles.Item(0).FileName].join())",
+       {u"I fix,0,a.c", u"ran"}},
       {Delay,
        u"BeforeAction",
        u"try { Faulty.Fail() } catch (e) { Action.Echo(e.name + ': ' + e.message + k) }\n"
