@@ -2,9 +2,9 @@
 // misunderstand it.
 #include <memory>
 
-/// Memory that it and Python keep until the process ends.
+/// Memory that it and other runtimes keep until the process ends.
 extern "C" const char* __lsan_default_suppressions() {
-  return "leak:libjavascriptcoregtk\nleak:libpython3";
+  return "leak:libjavascriptcoregtk\nleak:libpython3\nleak:libmono";
 }
 /// A library that is loaded later has its thread-local variables where the search for leaks errs.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }

@@ -5,9 +5,11 @@
 namespace Lumra {
 
 Ref<IManagedDomain> CreateManagedDomain(StringView name, const std::vector<String>& folders) {
-  using TCreate = Ref<IManagedDomain> (*)(StringView, const std::vector<String>&);
-  static const auto create = TCreate(FindInModule("libLumraManaged.so", "CreateManagedDomain"));
-  return create(name, folders);
+  using TMake = void (*)(StringView, const std::vector<String>&, Ref<IManagedDomain>&);
+  static const auto make = TMake(FindInModule("libLumraManaged.so", "MakeManagedDomain"));
+  Ref<IManagedDomain> domain;
+  make(name, folders, domain);
+  return domain;
 }
 
 }  // namespace Lumra

@@ -23,4 +23,10 @@ void* FindInModule(const char* library, const char* function) {
   return found;
 }
 
+void ShareLibrary(void* function) {
+  Dl_info library;
+  dladdr(function, &library);
+  dlopen(library.dli_fname, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
+}
+
 }  // namespace Lumra

@@ -1,5 +1,3 @@
-#include <dlfcn.h>
-
 #include "Base/ClassInfo.h"
 #include "Base/Environment.h"
 #include "Base/Streams.h"
@@ -54,11 +52,7 @@ PyObject* StartPython() {
   TFileStream file(PathBesideLibraries(u"LumraData/ScriptHost.py"), TFileMode::Read);
   const std::string text = file.ReadToEnd();
 
-  // Its modules expect to find the library without naming it.
-  Dl_info library;
-  dladdr(reinterpret_cast<void*>(&Py_Initialize), &library);
-  dlopen(library.dli_fname, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
-
+  ShareLibrary(reinterpret_cast<void*>(&Py_Initialize));
   PyPreConfig preparation;
   PyPreConfig_InitIsolatedConfig(&preparation);
   preparation.utf8_mode = 1;  // else files are read as ASCII where no language is set

@@ -1,0 +1,159 @@
+// The interfaces between action types of packages and the program. A class that does the work of an
+// action implements one of the first group; the program's objects answer the others. Where the type
+// is "dynamic", an object has the members that scripts know.
+
+namespace KW80CustomActionInterfaces {
+
+// Does the work of an action, or decides whether its children run.
+public interface ICustomAction {
+  bool Validate(ICustomActionValidateContext context);
+  bool Execute(ICustomActionExecuteContext context);
+  // Whether Execute, which follows, can be ended by Terminate.
+  bool CanTerminate { get; }
+  // Comes from another thread.
+  void Terminate(ICustomActionExecuteContext context);
+}
+
+// Chooses a program and tells what its end means.
+public interface ICustomExecuteAction {
+  string GetExecutablePath(ICustomActionExecuteContext context);
+  // Both end the work with false.
+  bool GetCommandLine(ICustomActionExecuteContext context, ICommandLineBuilder commandLine);
+  bool BeforeExecute(ICustomActionExecuteContext context, ICommandLineBuilder commandLine,
+                     ref bool redirectStdOut, ref bool redirectStdErr, ref bool liveCapture,
+                     ref bool hideWindow, ref bool waitForCompletion);
+  bool Validate(ICustomActionValidateContext context);
+  // Whether the exit code stands for a success.
+  bool InterpretResult(ICustomActionExecuteContext context, int exitCode);
+  // What the action has achieved.
+  bool OnSuccess(ICustomActionExecuteContext context, int exitCode);
+  bool OnFailure(ICustomActionExecuteContext context, int exitCode);
+  void OnStdOut(ICustomActionExecuteContext context, string text);
+  void OnStdErr(ICustomActionExecuteContext context, string text);
+  // That of the program if empty.
+  string GetStartDir(ICustomActionExecuteContext context);
+}
+
+// Lists what a loop goes through.
+public interface ICustomIteratorAction {
+  bool Validate(ICustomActionValidateContext context);
+  bool InitialiseIterator(ICustomActionExecuteContext context, IStringsObject items);
+  // Of an iteration, which count from 1.
+  string GetCurrentValue(ICustomActionExecuteContext context, IStringsObject items, int iteration);
+  bool IsVariableCompulsory(ICustomActionExecuteContext context);
+}
+
+// What an action may answer besides, while its project is being edited.
+
+public interface ICustomActionDesignTime {
+  void OnLoaded(ICustomActionDesignTimeContext context);
+  void OnPropertiesChanged(ICustomActionDesignTimeContext context);
+}
+
+public interface ICustomActionDesignTimeCleanup {
+  void Cleanup(ICustomActionDesignTimeContext context);
+}
+
+public interface ICustomActionRenameVariables {
+  // Of "Old=New" lines.
+  void RenameVariables(ICustomActionDesignTimeContext context, IStringsObject names);
+}
+
+// What the program answers.
+
+public enum TStatusTag { Information, Success, Warning, Error, Debug }
+
+public interface ICustomActionContext {
+  IPropertyStore Properties { get; }
+  dynamic ActionInfo { get; }
+  dynamic ScriptEvents { get; }
+  dynamic PropertySetService { get; }
+  dynamic ProjectObjectService { get; }
+  dynamic FileSetService { get; }
+  bool IsStopSignalled { get; }
+
+  void SendLogMessage(string message, TStatusTag status);
+  void SendProgressMessage(string status, int progress);
+  void StartMessageGroup(string title);
+  void EndMessageGroup();
+  void SendStringMetric(string category, string metric, string value);
+  void SendIntegerMetric(string category, string metric, int value);
+  void SetLogTitle(string title);
+
+  string ExpandExpression(string expression, bool raiseExceptions);
+  // Null for one that cannot be expanded; the log tells why.
+  string TryExpandExpression(string propertyName, string expression, bool mustNotBeEmpty);
+  object GetVariable(string name);
+  void SetVariable(string name, object value);
+  IStringsObject GetVariablesList(bool onlyEditable);
+  string EncryptString(string text);
+  string DecryptString(string text);
+  bool ExecuteScriptEvent(string name);
+  dynamic GetOptionsObject(string category, string name);
+}
+
+public interface ICustomActionExecuteContext : ICustomActionContext {}
+public interface ICustomActionDesignTimeContext : ICustomActionContext {}
+
+public interface ICustomActionValidateContext : ICustomActionContext {
+  void AddError(string subject, string message);
+  string TryExpandExpressionValidate(string propertyName, string expression, bool mustNotBeBlank);
+  void SendOptionsValidationError(string message);
+}
+
+public interface IPropertyStore {
+  int Count { get; }
+  IProperty Items(int index);
+  // Null when there is none.
+  IProperty FindProperty(string name);
+  // -1 when there is none.
+  int IndexOf(string name);
+  string GetAsString(string name);
+  bool GetAsBoolean(string name);
+  object GetValue(string name);
+  void SetValue(string name, object value);
+}
+
+public interface IProperty {
+  string Name { get; }
+  object Value { get; set; }
+  string AsString { get; set; }
+  int AsInteger { get; set; }
+  bool AsBoolean { get; set; }
+  double AsFloat { get; set; }
+  bool Encrypted { get; }
+}
+
+public interface IStringsObject {
+  string Text { get; set; }
+  int Count { get; }
+  string this[int index] { get; set; }
+  int Add(string text);
+  void Insert(int index, string text);
+  void Delete(int index);
+  void Clear();
+  int IndexOf(string text);
+}
+
+public enum TQuoted { None, Single, Double, AutoSingle, AutoDouble }
+
+public interface ICommandLineBuilder {
+  string DefaultValueSeparator { get; set; }
+  string DefaultArgumentSeparator { get; set; }
+  int Count { get; }
+  string AsString { get; }
+  IArgument GetArgument(int index);
+  IArgument GetArgumentByName(string name);
+  IArgument AddArgument(string name, string value, TQuoted quoted);
+  // Its value is never shown in a log.
+  IArgument AddPasswordArgument(string name, string value, TQuoted quoted);
+}
+
+public interface IArgument {
+  string Name { get; set; }
+  string Value { get; set; }
+  TQuoted Quoted { get; set; }
+  string AsString { get; }
+}
+
+}

@@ -1,0 +1,150 @@
+#include <signal.h>
+
+#include "Base/ClassInfo.h"
+#include "Base/Threads.h"
+#include "Core/Scripting/Managed/AssemblyCache.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+/// An object of the program with whatever the managed code of the tests uses.
+class TTarget : public TWeakReferencedObject {
+ public:
+  static void Describe(TDescription<TTarget, TWeakReferencedObject>& info) {
+    using T = TTarget;
+    info.Published(u"Value", &T::FValue);
+    info.Published(u"AsString", &T::GetText);
+    info.Published(u"Properties", &T::GetSelf);
+    info.Method(u"FindProperty", &T::FindProperty, u"Name");
+    info.Method(u"SendLogMessage", &T::Log, u"Text", u"Status");
+    info.Method(u"SetLogTitle", &T::Fail, u"Title");
+    info.Method(u"Add", &T::Add, u"Number", u"Date");
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTarget>(); }
+  ~TTarget() override { ++Destroyed; }
+
+  static inline std::atomic<int> Destroyed = 0;
+  Variant FValue = 1;
+  String FLog;
+
+ private:
+  Ref<IInterface> GetSelf() { return this; }
+  String GetText() const { return u"J\u00FCrg"; }
+  Ref<IInterface> FindProperty(const String& name) { return name == u"Source" ? this : nullptr; }
+  void Log(const String& text, int status) { FLog += text + u" " + NumberToText(status) + u"\n"; }
+  void Fail(const String& title) { throw EListError(u"No title " + title); }
+  Variant Add(int number, TDateTime date) { return TDateTime{date.Value + number}; }
+};
+
+class TListener : public TWeakReferencedObject, public virtual IAppDomainUnloadNotify {
+ public:
+  void DomainUnloading() override {
+    ++Count;
+    Object = nullptr;
+  }
+
+  int Count = 0;
+  Ref<IManagedObject> Object;
+};
+
+class AssemblyCache : public testing::Test {
+ protected:
+  /// Managed code lets go of what it no longer uses when it likes, or at its end.
+  static void TearDownTestSuite() { CoreAssemblyCache()->UnloadDomain(); }
+
+  Ref<IManagedObject> NewObject(StringView name = u"acme.actions.COPY") {
+    return CoreAssemblyCache()->LoadAssembly(u"testactions.dll")->CreateInstance(name);
+  }
+  static Variant Call(const Ref<IManagedObject>& object, StringView member,
+                      std::vector<Variant> arguments, StringView face = {}) {
+    return object->Call(face, member, arguments);
+  }
+
+  const Ref<TTarget> FTarget = New<TTarget>();
+  const Variant FContext = Ref<IInterface>(FTarget);
+};
+
+TEST_F(AssemblyCache, RunsActions) {
+  struct sigaction before, after;
+  sigaction(SIGSEGV, nullptr, &before);
+  const auto action = NewObject();
+  sigaction(SIGSEGV, nullptr, &after);
+  EXPECT_EQ(before.sa_sigaction, after.sa_sigaction);
+
+  EXPECT_TRUE(action->Implements(u"ICustomAction"));
+  EXPECT_FALSE(action->Implements(u"ICustomIteratorAction"));
+  EXPECT_TRUE(Call(action, u"CanTerminate", {}, u"ICustomAction").AsBoolean());
+  EXPECT_TRUE(Call(action, u"Validate", {FContext}, u"ICustomAction").AsBoolean());
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(Call(action, u"Execute", {FContext}, u"ICustomAction").AsBoolean());
+  }
+  EXPECT_EQ(FTarget->FLog, u"J\u00FCrg 1 2\nJ\u00FCrg 2 2\n");
+  EXPECT_EQ(FTarget->FValue.AsArray().size(), 2);
+
+  FTarget->FValue = 2;
+  EXPECT_EQ(Call(action, u"Use", {FContext}).AsDateTime(),
+            EncodeDateTime({.Year = 2026, .Month = 12, .Day = 28}));
+  std::vector<Variant> arguments = {Variant(std::vector<Variant>{u"a", u"b"}), 5};
+  EXPECT_EQ(action->Call({}, u"Join", arguments).AsText(), u"a+b");
+  EXPECT_EQ(arguments[1].AsInteger(), 7);
+  EXPECT_TRUE(Call(action, u"IsSelf", {Call(action, u"GetSelf", {})}).AsBoolean());
+}
+
+TEST_F(AssemblyCache, TellsWhatIsWrong) {
+  EXPECT_FALSE(NewObject(u"Acme.Actions.None"));
+  EXPECT_THAT(ToUtf8(MessageOf([&] { NewObject(u"Acme.Actions.Broken"); })),
+              testing::HasSubstr("System.ArgumentException: No"));
+  EXPECT_EQ(MessageOf([] { CoreAssemblyCache()->LoadAssembly(u"Acme.Actions"); }),
+            u"ECLRException: File or assembly name Acme.Actions, or one of its dependencies, was "
+            u"not found.");
+  const auto action = NewObject();
+  try {
+    Call(action, u"Terminate", {FContext}, u"ICustomAction");
+    FAIL();
+  } catch (const ECLRException& error) {
+    EXPECT_THAT(ToUtf8(error.GetMessage()), testing::HasSubstr("Cannot stop"));
+    EXPECT_THAT(ToUtf8(error.GetMessage()), testing::HasSubstr("No title ?"));
+    EXPECT_EQ(error.Source, u"TestActions");
+    EXPECT_THAT(ToUtf8(error.StackTrace), testing::HasSubstr("Acme.Actions.Copy.Terminate"));
+  }
+  EXPECT_THAT(ToUtf8(MessageOf([&] { Call(action, u"Nothing", {}); })),
+              testing::HasSubstr("MissingMethodException"));
+}
+
+TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
+  const auto cache = CoreAssemblyCache();
+  const auto listener = New<TListener>();
+  cache->AddUnloadNotify(listener);
+  cache->AddUnloadNotify(New<TListener>());  // has gone
+  listener->Object = NewObject();
+  Call(listener->Object, u"Execute", {FContext}, u"ICustomAction");
+
+  // What still runs comes to its end.
+  const auto running = NewObject();
+  TThread thread(u"Action", [&] { Call(running, u"Wait", {100}); });
+  cache->UnloadDomain();
+  cache->UnloadDomain();
+  thread.Join();
+  EXPECT_FALSE(thread.GetException());
+  EXPECT_EQ(listener->Count, 1);
+  FTarget->FLog.clear();
+  Call(NewObject(), u"Execute", {FContext}, u"ICustomAction");
+  EXPECT_EQ(FTarget->FLog, u"J\u00FCrg 1 2\n");
+}
+
+TEST_F(AssemblyCache, ServesManyThreads) {
+  const auto action = NewObject();
+  std::vector<TThread> threads;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back(u"Action", [&] {
+      const auto target = New<TTarget>();
+      for (int k = 0; k < 100; ++k) Call(action, u"Use", {Ref<IInterface>(target)});
+      EXPECT_EQ(target->FValue.AsInteger(), 101);
+    });
+  }
+  threads.clear();
+}
+
+}  // namespace
+}  // namespace Lumra
