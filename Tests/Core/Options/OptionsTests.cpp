@@ -185,14 +185,14 @@ TEST_F(Options, SufferNothingFromEachOther) {
 TEST_F(Options, OfPackagesShareSections) {
   using enum TKWUserActionPropertyType;
   std::vector<Ref<IKWUserOptionsDef>> packages = {
-      New<TPackageOptions>(
-          u"Git",
-          std::vector<TKWUserActionPropertyDef>{{u"Notes", ptStrings, u"Line1\r\nLine2"},
-                                                {u"Token", ptString, u"secret", true},
-                                                {u"Separator", ptString, u", "},
-                                                {u"Since", ptDateTime, u"2020-02-29 13:14:15"},
-                                                {u"Depth", ptInteger, u"many"},
-                                                {u"On", ptBoolean, u"true"}}),
+      New<TPackageOptions>(u"Git",
+                           std::vector<TKWUserActionPropertyDef>{
+                               {u"Notes", ptStrings, u"Line1\r\nLine2"},
+                               {.Name = u"Token", .DefaultValue = u"secret", .Encrypted = true},
+                               {u"Separator", ptString, u", "},
+                               {u"Since", ptDateTime, u"2020-02-29 13:14:15"},
+                               {u"Depth", ptInteger, u"many"},
+                               {u"On", ptBoolean, u"true"}}),
       New<TPackageOptions>(u"Docker",
                            std::vector<TKWUserActionPropertyDef>{{u"Folder", ptString, u"/opt"}})};
   FindUserOptionsDef() = [&](StringView guid) -> Ref<IKWUserOptionsDef> {

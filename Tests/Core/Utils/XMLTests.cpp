@@ -43,7 +43,8 @@ TEST(XMLUtils, FormatsElementsThatHoldElements) {
   } cases[] = {
       {u"<a><b/><c/></a>", u"<a>\r\n  <b/>\r\n  <c/>\r\n</a>\r\n"},
       {u"<a>text</a>", u"<a>text</a>\r\n"},
-      {u"<a>old<b>text</b>old<!--c--><c><![CDATA[x]]></c></a>",
+      {u"<a>text<b/>text</a>", u"<a>text<b/>text</a>\r\n"},
+      {u"<a> <b>text</b>\n<!--c--><c><![CDATA[x]]></c></a>",
        u"<a>\r\n  <b>text</b><!--c-->\r\n  <c>\r\n    <![CDATA[x]]>\r\n  </c>\r\n</a>\r\n"},
   };
   for (const auto& [xml, formatted] : cases) {

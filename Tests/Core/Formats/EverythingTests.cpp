@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Base/Streams.h"
+#include "Core/Actions/Service.h"
+#include "Core/FileSets/FileSet.h"
+#include "Core/Formats/Reader.h"
+#include "Core/Formats/Writer.h"
+#include "Core/Interfaces/Actions.h"
+#include "Core/Interfaces/Targets.h"
+#include "Core/IoC/IoC.h"
+#include "Core/PropertySets/Registry.h"
+#include "Core/Serialization/Registry.h"
+#include "Core/Serialization/SerializableObject.h"
+#include "Core/Startup.h"
+#include "Core/Utils/Strings.h"
+
+namespace Lumra {
+namespace {
+
+/// Gives all properties that files hold values that they do not have in a new object.
+void Fill(TWeakReferencedObject& object) {
+  static int Number = 0;  // of the texts: names must not be the same
+  for (const TPropertyInfo* const property : object.GetClassInfo().Properties.Sorted) {
+    const TTypeInfo& type = *property->Type;
+    if (!property->IsPublished || !property->IsStored || SameText(property->Name, u"ObjectID")) {
+      continue;
+    }
+    String value = property->GetText(object);
+    switch (type.Kind) {
+      using enum TTypeKind;
+      case Integer:
+        value = u"7";
+        break;
+      case Boolean:
+        value = property->Getter(object).AsBoolean() ? u"False" : u"True";
+        break;
+      case Enumeration:
+        value = type.ValueNames->back();
+        break;
+      case Text:
+      case Strings:
+      case TTypeKind::Variant:
+        value = NumberToText(++Number) + u" \"" + property->Name + u"\" < %x% & \\Größe";
+        break;
+      default:
+        break;
+    }
+    try {
+      if (property->Setter) SetPropAsString(object, *property, value);
+    } catch (const Exception&) {
+    }  // a value that only some texts can name
+  }
+}
+void Fill(const Ref<IInterface>& object) { Fill(*Supports<TWeakReferencedObject>(object)); }
+
+/// One action of each kind, with all kinds of property sets and of filters for files.
+Ref<IKWProject> MakeEverything() {
+  const auto project = TCoreIoC::Resolve<IKWProject>();
+  const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
+  const auto add = [&](StringView typeID) {
+    const auto type = ActionService().GetActionTypeByID(typeID);
+    const auto action = Supports<IKWAction>(
+        NewSerializable(*type->ActionClass, Supports<ISerializable>(project), {}));
+    root->AddChildAction(action);
+    Fill(action);
+    return action;
+  };
+  for (const auto& [category, types] : ActionService().GetCategories()) {
+    for (const auto& type : types) add(type->GetKey());
+  }
+  for (const String& type : TKWPropertySetTypeRegistry::GetPropertySetTypes()) {
+    const auto set = TKWPropertySetTypeRegistry::CreatePropertySet(type);
+    Fill(set);
+    add(u"TKWPropertySetDefineAction")->AddChildObject(Supports<ISerializable>(set));
+  }
+  const auto files = New<TKWFileSetObject>();
+  Fill(*files);
+  Fill(files->GetPatternList()->AddFileSetPattern());
+  for (const String& type : TKWFileSetFilterRegistry::GetFilterTypeNames()) {
+    const auto filter = TKWFileSetFilterRegistry::CreateFilter(type);
+    Fill(filter);
+    files->GetFilterList()->AddFileSetFilter(filter);
+  }
+  add(u"TKWFileSetDefineAction")->AddChildObject(files);
+  return project;
+}
+
+String TextOf(IKWProject& project) {
+  TMemoryStream stream;
+  TProjectWriterFactory::CreateWriter(u"x.kwp8")->WriteToStream(project, stream, TEncoding::UTF8);
+  return DecodeText(stream.GetBytes()).Text;
+}
+
+/// In a process of its own: the core cannot be started again.
+TEST(EverythingDeathTest, ComesBackFromEachFormat) {
+  const auto check = [] {
+    InitCore();
+    const auto project = MakeEverything();
+    const String text = TextOf(*project);
+    for (const StringView name : {u"x.kwp8", u"x.kwx8", u"x.kwz8"}) {
+      TMemoryStream stream;
+      TProjectWriterFactory::CreateWriter(name)->WriteToStream(*project, stream, TEncoding::UTF8);
+      stream.SetPosition(0);
+      const auto loaded = TProjectReaderFactory::CreateReader(name)->LoadFromStream(stream);
+      const String again = TextOf(*loaded);
+      const auto [a, b] = std::ranges::mismatch(text, again);
+      if (a == text.end() && b == again.end()) continue;
+      const size_t place = std::max<size_t>(size_t(a - text.begin()), 200) - 200;
+      std::cerr << ToUtf8(name) << ToUtf8(text.substr(place, 400)) << "\n--- came back as ---\n"
+                << ToUtf8(again.substr(place, 400));
+    }
+    std::_Exit(0);
+  };
+  // Nothing is unknown, nothing is another.
+  EXPECT_EXIT(check(), testing::ExitedWithCode(0), "^$");
+}
+
+}  // namespace
+}  // namespace Lumra
