@@ -62,44 +62,64 @@ static TXMLNode AppendObject(TXMLNode parent, StringView className) {
 
 static void AppendProperty(TXMLNode object, StringView name, StringView type, StringView value) {
   const TXMLNode property = object.AppendElement(u"Property");
+  if (type != u"Boolean") property.SetAttribute(u"MultiValue", u"0");
   property.SetAttribute(u"name", name);
   property.SetAttribute(u"type", type);
   property.AppendText(value);
 }
 
-static TXMLNode AppendTarget(TXMLNode targets, StringView name, TXMLNode rootAction) {
+static void AppendTarget(TXMLNode targets, bool isMain, TXMLNode rootAction) {
   const TXMLNode target = AppendObject(targets, u"TTarget");
-  AppendProperty(target, u"Name", u"String", name);
+  if (!isMain) target.SetAttribute(u"XMLID", u"999996");
+  AppendProperty(target, u"IsFailure", u"Boolean", isMain ? u"False" : u"True");
+  AppendProperty(target, u"IsMain", u"Boolean", isMain ? u"True" : u"False");
+  AppendProperty(target, u"ListID", u"String", NewGuidText());
+  AppendProperty(target, u"Name", u"String", isMain ? u"Main" : u"OnFailure");
   target.AppendCopy(rootAction);
-  return target;
 }
 
 /// The first version had no project object: a list of actions, one for its failure, and variables.
+/// An empty document when there are no actions.
 static TXMLDocument ConvertVersion1Document(const TXMLDocument& old) {
   for (const TXMLNode object : old.Select(u"//Object"))
     object.SetAttribute(u"XMLID", NewGuidText());
   std::vector<TXMLNode> lists = old.Select(u"/LMXML/Object");
   std::erase_if(lists, [](TXMLNode list) { return list.GetAttribute(u"Class") != u"TKWAction"; });
-  if (lists.empty()) throw Exception(u"Invalid project file");
+  if (lists.empty()) return TXMLDocument();
 
-  const TXMLDocument document;
+  const TXMLDocument document(u"version=\"1.0\"");
   const TXMLNode project = AppendObject(document.AppendElement(u"LMXML"), u"TKWProject");
   AppendProperty(project, u"Name", u"String", u"Imported KW1 Project");
+  AppendProperty(project, u"ProjectID", u"String", {});
   const TXMLNode targets = AppendObject(project, u"TTargetCollection");
-  AppendTarget(targets, u"Main", lists[0]);
-  if (lists.size() > 1) AppendTarget(targets, u"OnFailure", lists[1]);
+  AppendTarget(targets, true, lists[0]);
+  if (lists.size() > 1) AppendTarget(targets, false, lists[1]);
 
   const TXMLNode variables = AppendObject(project, u"TKWVariablesCollection");
+  int id = 999994;
   for (const TXMLNode old : old.Select(u"/LMXML/projectvariable")) {
     const TXMLNode variable = AppendObject(variables, u"TKWVariable");
+    variable.SetAttribute(u"XMLID", NumberToText(id--));
     AppendProperty(variable, u"DefaultValue", u"String", old.GetAttribute(u"defaultvalue"));
     AppendProperty(variable, u"IsMacro", u"Boolean", u"False");
     AppendProperty(variable, u"MakeEnv", u"Boolean",
                    old.GetAttribute(u"makeenv") == u"0" ? u"False" : u"True");
     AppendProperty(variable, u"Name", u"String", old.GetAttribute(u"name"));
-    AppendProperty(variable, u"VariableScope", u"TKWVariableScope", u"vtProject");
+    AppendProperty(variable, u"VariableType", u"TVariableScope", u"vtProject");
   }
   return document;
+}
+
+String ConvertKW1Project(const String& text) {
+  if (text.find(NamespaceMark) == text.npos) {
+    throw Exception(u"Not a kestrelworks 1 project file");
+  }
+  try {
+    const TXMLDocument old = TXMLDocument::FromText(RenameVersion1Text(text));
+    return ConvertVersion1Document(old).GetXML();
+  } catch (const EXMLError&) {
+    return {};
+  }
 }
 
 static void RenameVariableTypeProperties(const TXMLDocument& document) {

@@ -8,4 +8,8 @@ namespace Lumra {
 /// and the targets "Main" and "OnFailure" become what "Default" runs.
 Ref<IKWProject> LoadLegacyProject(TStream& stream, TProjectFileVersion version);
 
+/// A project of version 1 as a file of the versions after it. Exception for any other text, and an
+/// empty one for what is no XML or has no actions.
+String ConvertKW1Project(const String& text);
+
 }  // namespace Lumra

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 
+#include "Core/Formats/Legacy.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Tests/Core/Project/Shared.h"
+#include "Tests/Errors.h"
 
 namespace Lumra {
 namespace {
@@ -113,6 +115,31 @@ TEST_F(LegacyProject, OfTheFirstVersionWasAListOfActions) {
   EXPECT_EQ(variable->GetDefaultValue(), u"x");
   EXPECT_FALSE(variable->GetMakeEnv());
   EXPECT_EQ(variable->GetVariableScope(), TVariableScope::vtProject);
+}
+
+TEST_F(LegacyProject, OfTheFirstVersionBecomesAFileOfTheNext) {
+  const String start = u"<?xml version=\"1.0\"?><LMXML xmlns:lumra=\"urn:any\">",
+               actions =
+                   u"<lumra:Object Class=\"TBuildAction\"><Object Class=\"TKWDelayAction\">"
+                   u"<Property lumra:PropertyName=\"ActionComment\" "
+                   u"lumra:PropertyType=\"String\">SetRunTitle \"Größe 尺\"</Property>"
+                   u"</Object></lumra:Object>";
+  const String converted = ConvertKW1Project(start + actions + actions + actions +
+                                             u"<projectvariable name=\"A\"/>"
+                                             u"<projectvariable name=\"B\"/></LMXML>");
+  const auto project = Load(u".kwp2", converted);
+  EXPECT_THAT(TargetsOf(*project), ElementsAre(u"Default*", u"Main", u"OnFailure"));
+  EXPECT_EQ(project->GetVariables()->GetVariable(u"B")->GetVariableScope(),
+            TVariableScope::vtProject);
+  const auto delay =
+      project->GetActionLists()->GetListByName(u"OnFailure")->GetRootAction()->GetChildAction(0);
+  EXPECT_EQ(delay->GetActionComment(), u"Action.SetLogTitle \"Größe 尺\"");
+  EXPECT_LT(converted.find(u"XMLID=\"999994\""), converted.find(u"XMLID=\"999993\""));
+
+  EXPECT_EQ(ConvertKW1Project(start + u"</LMXML>"), u"");
+  EXPECT_EQ(ConvertKW1Project(start), u"");
+  EXPECT_EQ(MessageOf([] { ConvertKW1Project(u"<LMXML/>"); }),
+            u"Exception: Not a kestrelworks 1 project file");
 }
 
 }  // namespace
