@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "Core/Interfaces/Actions.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/IoC/IoC.h"
 #include "Core/ReturnCodes.h"
 #include "Core/Scripting/Service.h"
 #include "Core/Startup.h"
+#include "Core/WizardService.h"
 
 namespace Lumra {
 namespace {
@@ -26,6 +28,15 @@ TEST(Startup, ReturnCodesHaveNames) {
   EXPECT_EQ(ReturnCodeToText(0), u"OK");
   EXPECT_EQ(ReturnCodeToText(9999), u"TERMINATED");
   for (const int code : {-1, 18, 10000}) EXPECT_EQ(ReturnCodeToText(code), u"Unknown Error Code");
+}
+
+TEST(Startup, WizardsFindNoEditorUntilTheHostBringsOne) {
+  const auto& root = ClassInfoOf<TWeakReferencedObject>();
+  const auto service = CoreWizardService();
+  service->RegisterWizardClass(root, u"Wizard", {}, {}, false);
+  EXPECT_EQ(&service->GetActionClass(u"action.delay"), &root);
+  EXPECT_FALSE(service->InsertActionsInCurrentList({}));
+  EXPECT_TRUE(service->GetActionsOfType(root).empty());
 }
 
 }  // namespace
