@@ -4,11 +4,24 @@
 
 namespace Lumra {
 
-Ref<IManagedDomain> CreateManagedDomain(StringView name, const std::vector<String>& folders) {
-  using TMake = void (*)(StringView, const std::vector<String>&, Ref<IManagedDomain>&);
+using TMake = void (*)(StringView, const std::vector<String>&, Ref<IManagedDomain>&);
+
+static TMake GetMake() {
   static const auto make = TMake(FindInModule("libLumraManaged.so", "MakeManagedDomain"));
+  return make;
+}
+
+bool HasManagedRuntime() {
+  try {
+    return GetMake();
+  } catch (const Exception&) {
+    return false;
+  }
+}
+
+Ref<IManagedDomain> CreateManagedDomain(StringView name, const std::vector<String>& folders) {
   Ref<IManagedDomain> domain;
-  make(name, folders, domain);
+  GetMake()(name, folders, domain);
   return domain;
 }
 

@@ -41,6 +41,9 @@ class IManagedDomain : public virtual IInterface {
   virtual bool IsUnloaded() = 0;
 };
 
+/// Whether this machine has a runtime for managed code. This does not start it.
+bool HasManagedRuntime();
+
 /// Assemblies are looked for in the folders. The first domain starts the runtime. Exception when
 /// this machine has none.
 Ref<IManagedDomain> CreateManagedDomain(StringView name, const std::vector<String>& folders);

@@ -4,10 +4,11 @@
 
 namespace Lumra {
 
-static String GenerateParameterString(const std::vector<String>& params) {
+static String GenerateParameterString(const std::vector<String>& params,
+                                      StringView separator = u", ") {
   String names;
   for (const StringView param : params) {
-    if (!names.empty()) names += u", ";
+    if (!names.empty()) names += separator;
     names += param.substr(0, param.find(u'='));
   }
   return names;
@@ -23,7 +24,8 @@ String TScriptEngineClass::GetScriptHeader(const String& procName,
         disguiseVarParams && !PassesByReference && param->GetParamType() == TScriptParamType::ptVar;
     names.push_back(param->GetName() + (isDisguised ? u"_" : u""));
   }
-  return GetActionDefScriptProcHeader(procName, {}, names);
+  if (ParametersHeader.empty()) return GetActionDefScriptProcHeader(procName, {}, names);
+  return names.empty() ? String() : ParametersHeader + GenerateParameterString(names, u", $");
 }
 
 String TScriptEngineClass::GetActionDefScriptProcHeader(const String& procName,

@@ -23,6 +23,8 @@ struct TScriptEngineClass {
   // the name, the name and the parameters.
   String ProcedureHeader, FunctionHeader;
   String ScriptFooter, ScriptFunctionFooter;
+  /// Of a language whose scripts are no procedures: begins a list of the parameters.
+  String ParametersHeader = {};
   Ref<IKWActionScriptEngine> (*Create)();
 
   /// Under which a procedure takes a parameter. In a language that passes no variables by

@@ -169,8 +169,9 @@ const TScriptEngineClass& PowerShellEngineClass() {
   static const TScriptEngineClass& engineClass = *new TScriptEngineClass{
       .EngineLanguage = u"PowerShell",
       .CanBeCached = false,
-      .PassesByReference = false,
+      .PassesByReference = true,
       .CommentToken = u"#",
+      .ParametersHeader = u"Parameters : $",
       .Create = []() -> Ref<IKWActionScriptEngine> {
         try {
           return New<TKWManagedScriptEngine>(PowerShellEngineClass(), u"$Result = ",
@@ -188,7 +189,7 @@ const TScriptEngineClass& PythonEngineClass() {
   static const TScriptEngineClass& engineClass = *new TScriptEngineClass{
       .EngineLanguage = u"Python",
       .CanBeCached = false,
-      .PassesByReference = false,
+      .PassesByReference = true,
       .CommentToken = u"#",
       .ProcedureHeader = u"def %s%s(%s):",
       .FunctionHeader = u"def %s%s(%s):",

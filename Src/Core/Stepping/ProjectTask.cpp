@@ -3,6 +3,7 @@
 #include "Base/AtExit.h"
 #include "Base/Paths.h"
 #include "Core/Project/ProjectProxy.h"
+#include "Core/Scripting/Managed/AssemblyCache.h"
 #include "Core/Stepping/Target.h"
 #include "Core/Stepping/TargetLists.h"
 #include "Platform/Users.h"
@@ -124,6 +125,7 @@ void TProjectTask::Start() {
 /// On the thread of the stepper.
 void TProjectTask::HandleCompleted(std::exception_ptr error) {
   FThread.Join();
+  CoreAssemblyCache()->BuildFinished();
   ShowFirstAction();
   FState->SetTo(asStopped);
   FProjectStepper->TargetUpdated();

@@ -120,11 +120,21 @@ void TKWAssemblyCache::UnloadDomain() {
     std::swap(domain, FDomain);
   }
   for (const auto& listener : listeners) {
-    if (const auto living = listener.Data()) living->DomainUnloading();
+    const auto living = listener.Data();
+    if (!living) continue;
+    try {
+      living->DomainUnloading();
+    } catch (const std::exception&) {
+      // The others must know all the same.
+    }
   }
 }
 
 void TKWAssemblyCache::BuildFinished() {
+  {
+    const std::lock_guard lock(FLock);
+    if (!FDomain) return;
+  }
   const auto options = CLROptions();
   if (options && options->UnloadOnBuildEnd) UnloadDomain();
 }
