@@ -1,0 +1,72 @@
+using System;
+using KW80CustomActionInterfaces;
+
+namespace Acme.UserActions {
+
+// Does what the property Source says, and tells what becomes of it.
+public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesignTimeCleanup {
+  int runs;
+
+  public bool Validate(ICustomActionValidateContext context) {
+    context.AddError("Source", "is " + context.Properties.GetAsString("Source"));
+    return false;
+  }
+  public bool Execute(ICustomActionExecuteContext context) {
+    string source = context.Properties.GetAsString("Source");
+    if (source == "fail") throw new InvalidOperationException("boom");
+    context.SendLogMessage("run " + ++runs, TStatusTag.Information);
+    return source != "no";
+  }
+  public bool CanTerminate { get { return false; } }
+  public void Terminate(ICustomActionExecuteContext context) {}
+
+  public void OnLoaded(ICustomActionDesignTimeContext context) { runs = 10; }
+  public void OnPropertiesChanged(ICustomActionDesignTimeContext context) {
+    throw new InvalidOperationException("not so");
+  }
+  public void Cleanup(ICustomActionDesignTimeContext context) { ++Ended; }
+
+  static int Ended;
+  public int GetEnded(int add) { return Ended + add; }
+}
+
+public class Program : ICustomExecuteAction {
+  public string GetExecutablePath(ICustomActionExecuteContext context) { return "sh"; }
+  public bool GetCommandLine(ICustomActionExecuteContext context, ICommandLineBuilder commandLine) {
+    commandLine.AddArgument("-c", "echo one; echo two; exit 3", TQuoted.AutoDouble);
+    return true;
+  }
+  public bool BeforeExecute(ICustomActionExecuteContext context, ICommandLineBuilder commandLine,
+                            ref bool redirectStdOut, ref bool redirectStdErr, ref bool liveCapture,
+                            ref bool hideWindow, ref bool waitForCompletion) {
+    liveCapture = context.Properties.GetAsString("Source") == "live";
+    return true;
+  }
+  public bool Validate(ICustomActionValidateContext context) { return true; }
+  public bool InterpretResult(ICustomActionExecuteContext context, int exitCode) {
+    return exitCode == 3;
+  }
+  public bool OnSuccess(ICustomActionExecuteContext context, int exitCode) { return true; }
+  public bool OnFailure(ICustomActionExecuteContext context, int exitCode) { return false; }
+  public void OnStdOut(ICustomActionExecuteContext context, string text) {
+    context.SendLogMessage(text.Replace("\r\n", "|"), TStatusTag.Information);
+  }
+  public void OnStdErr(ICustomActionExecuteContext context, string text) {}
+  public string GetStartDir(ICustomActionExecuteContext context) { return "/"; }
+}
+
+public class Items : ICustomIteratorAction {
+  public bool Validate(ICustomActionValidateContext context) { return true; }
+  public bool InitialiseIterator(ICustomActionExecuteContext context, IStringsObject items) {
+    items.Add("one");
+    items.Add("two");
+    return true;
+  }
+  public string GetCurrentValue(ICustomActionExecuteContext context, IStringsObject items,
+                                int iteration) {
+    return items[iteration - 1];
+  }
+  public bool IsVariableCompulsory(ICustomActionExecuteContext context) { return true; }
+}
+
+}
