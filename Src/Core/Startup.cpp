@@ -6,6 +6,7 @@
 #include "Core/CIContext/CIContext.h"
 #include "Core/FileSets/FileSet.h"
 #include "Core/Logging/Logging.h"
+#include "Core/Packages/CustomActionServices.h"
 #include "Core/Process/Process.h"
 #include "Core/Project/Project.h"
 #include "Core/PropertySets/Registry.h"
@@ -38,6 +39,7 @@ void InitCore() {
   Project::RegisterTypes();
   Actions::RegisterTypes();
   RegisterCoreActions();
+  Packages::RegisterTypes();
   Logging::RegisterTypes();
   CIContext::RegisterTypes();
   SetApplicationFactory([](bool) -> Ref<IKWApplicationInstance> { return New<TKWApplication>(); });

@@ -1,0 +1,255 @@
+#include "Base/Environment.h"
+#include "Base/Format.h"
+#include "Base/Paths.h"
+#include "Core/Actions/Custom/PackageFile.h"
+#include "Core/Actions/Service.h"
+#include "Core/Interfaces/CustomActions.h"
+#include "Core/Options/Custom.h"
+#include "Core/Options/Service.h"
+#include "Core/Packages/CustomActionServices.h"
+#include "Core/Packages/List.h"
+#include "Core/PropertySets/Registry.h"
+#include "Core/Startup.h"
+#include "Core/Utils/Path.h"
+#include "Core/Variables/GlobalNamespaceManager.h"
+#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/Errors.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class Packages : public TOwnFolders {
+ protected:
+  Packages() {
+    InitCore();
+    Services.SetPackageErrorCallback([this](auto reason, const String& name, const String& text) {
+      Errors.push_back(ValueNames<TPackageErrorReason>()[int(reason)] + u"|" + name + u"|" + text);
+    });
+    CreateFolder(GetPath(u"Defs"));
+  }
+  ~Packages() override {
+    for (const String& file : Files) Services.UnloadPackage(file);
+    Services.SetPackageErrorCallback({});
+  }
+
+  /// With one kind of action for each ID.
+  String WritePackage(StringView name, const std::vector<String>& ids, StringView more = {}) {
+    String text = u"<kwactionpackage name=\"Demo\" kwversion=\"80\">";
+    for (const String& id : ids) {
+      text += Format(
+          uR"(<action name="Kind %s" category="Demo" id="%s" serialize-as="demo.%s"
+        type="Script" base="Standard Action" language="JavaScript"/>)",
+          id, id, id);
+    }
+    return WriteText(name, text.append(more) + u"</kwactionpackage>");
+  }
+  String WriteText(StringView name, const String& text) {
+    const String file = GetPath(u"Defs/" + String(name));
+    TFileWriter::SaveToFile(file, text, false, TEncoding::UTF8);
+    Files.push_back(file);
+    return file;
+  }
+  void Load(const String& exclusiveList = {}) {
+    Errors.clear();
+    Services.LoadPackages(GetPath(u"Defs"), false, exclusiveList, true);
+  }
+  static bool IsRegistered(StringView id) {
+    return ActionService().GetActionTypeByID(id)->ActionClass != nullptr;
+  }
+  static std::vector<String> GetKnownFiles() {
+    TKWPackagesList list;
+    list.Load();
+    std::vector<String> files;
+    for (int i = 0; i < list.GetCount(); ++i) files.push_back(list.GetPackageFile(i));
+    return files;
+  }
+
+  TKWCustomActionServices& Services = TCoreCustomActions::Services();
+  std::vector<String> Files, Errors;
+};
+
+TEST_F(Packages, OfAFolderAreKnownOnceTheyAreLoaded) {
+  const String file = WritePackage(u"a.kwap", {u"1"});
+  WritePackage(u"backup.kwap~", {u"2"});
+  Load();
+  EXPECT_THAT(Errors, IsEmpty());
+  EXPECT_TRUE(IsRegistered(u"1"));
+  EXPECT_FALSE(IsRegistered(u"2"));
+  EXPECT_THAT(GetKnownFiles(), ElementsAre(file));
+  Services.UnloadPackage(file);
+  EXPECT_FALSE(IsRegistered(u"1"));
+
+  TKWPackagesList list;
+  list.Load();
+  list.DeletePackage(0);
+  list.Save();
+  Load();
+  EXPECT_FALSE(IsRegistered(u"1"));
+
+  // The file went away for a while, and so it comes back with it.
+  list.Load();
+  list.EnablePackage(file);
+  list.Save();
+  std::filesystem::remove(RealPath(file));
+  Load();
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erCustomErrorMessage|" + file + u"|WARNING : Package file " + file +
+                          u" not found. This package has been removed from the Package "
+                          u"Manager."));
+  EXPECT_THAT(GetKnownFiles(), IsEmpty());
+  WritePackage(u"a.kwap", {u"1"});
+  Load();
+  EXPECT_TRUE(IsRegistered(u"1"));
+}
+
+TEST_F(Packages, KeepTheirTypesWhenOthersHaveTheSame) {
+  const String first = WritePackage(u"a.kwap", {u"1"}),
+               second = WritePackage(u"b.kwap", {u"2", u"1", u"3"});
+  Load(first + u";" + second + u";");
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erCustomErrorMessage||WARNING : " + second + u" (" + second +
+                          u") contains actions which are already loaded. The duplicate actions "
+                          u"will not be loaded. To rectify, go to Tools -> Package Manager and "
+                          u"check for duplicate files."));
+  EXPECT_TRUE(IsRegistered(u"2"));
+  EXPECT_FALSE(IsRegistered(u"3"));
+  EXPECT_THAT(GetKnownFiles(), IsEmpty());
+  EXPECT_TRUE(Services.UnloadPackage(second));
+  EXPECT_TRUE(IsRegistered(u"1"));
+  EXPECT_FALSE(IsRegistered(u"2"));
+}
+
+TEST_F(Packages, AreReadAnewWhenTheirFilesHaveChanged) {
+  const String file = WritePackage(u"a.kwap", {u"1"});
+  Load(file);
+  const auto definition = CustomActionTypes().Find(u"1").Definition;
+  EXPECT_TRUE(Services.ReloadPackage(file));
+  EXPECT_EQ(CustomActionTypes().Find(u"1").Definition, definition);
+
+  WriteText(u"a.kwap", u"<kwactionpackage");
+  EXPECT_FALSE(Services.ReloadPackage(file));
+  EXPECT_TRUE(IsRegistered(u"1"));
+  EXPECT_EQ(MessageOf([&] { Services.ReloadPackages(); }),
+            u"Exception: The following packages failed to reload:\r\n" + file + u"\r\n");
+
+  WritePackage(u"a.kwap", {u"1", u"2"});
+  SetFileTimes(file, TDateTime(40000));  // as a copy has it that keeps times
+  EXPECT_TRUE(Services.ReloadPackage(file));
+  EXPECT_NE(CustomActionTypes().Find(u"1").Definition, definition);
+  EXPECT_TRUE(IsRegistered(u"2"));
+
+  std::filesystem::remove(RealPath(file));
+  EXPECT_EQ(MessageOf([&] { Services.ReloadPackage(file); }),
+            u"Exception: Package file not found : " + file);
+  EXPECT_TRUE(IsRegistered(u"1"));
+}
+
+TEST_F(Packages, DefineOptionsAndPropertySetsToo) {
+  Load(WritePackage(u"a.kwap", {u"1"},
+                    uR"(
+    <propertyset typename="Demo Version" id="{S}"><properties>
+      <property name="Major" type="integer"/></properties></propertyset>
+    <options title="Demo" guid="{O}" category="Tools"><properties><property name="Folder"
+      type="string"><defaultvalue><![CDATA[/opt]]></defaultvalue></property></properties>
+    </options>)"));
+  EXPECT_THAT(Errors, IsEmpty());
+  EXPECT_TRUE(TKWPropertySetTypeRegistry::CreatePropertySet(u"Demo Version"));
+  const auto options = OptionsService().GetOptionsByName(u"Tools", u"Demo");
+  ASSERT_TRUE(options);
+  EXPECT_EQ(Supports<TKWUserOptionsObject>(options)->GetPropertyStore()->GetAsString(u"Folder"),
+            u"/opt");
+}
+
+TEST_F(Packages, LeaveOutWhatWouldDamageProjects) {
+  const String file = WriteText(u"a.kwap",
+                                uR"(<kwactionpackage name="Demo" kwversion="80">
+    <action name="Blank" id="1" serialize-as="demo.1" type="Script"><properties>
+      <property name="Build Dir" type="string"/></properties></action>
+    <action name="Delay" id="2" serialize-as="action.delay" type="Script"/>
+    <action name="Fine" id="3" serialize-as="demo.3" type="Script"/></kwactionpackage>)");
+  Load(file);
+  EXPECT_EQ(Errors.size(), 2u);
+  EXPECT_FALSE(IsRegistered(u"1"));
+  EXPECT_FALSE(IsRegistered(u"2"));
+  EXPECT_TRUE(IsRegistered(u"3"));
+}
+
+TEST_F(Packages, ComeFromStreams) {
+  const auto package = New<TKWUserActionPackageDef>();
+  package->Name = u"Demo";
+  const auto action = package->NewAction(u"Kind");
+  action->SetActionImplType(TKWUserActionImplType::atScript);
+  action->SerializeAs = u"demo.stream";
+  const String file = GetPath(u"a.kwapx");
+  ExportActionPackage(*package, {}, file);
+  TFileStream stream(file, TFileMode::Read);
+  ASSERT_TRUE(Services.LoadFromEncryptedStream(stream, u"Demo", false));
+  EXPECT_TRUE(IsRegistered(action->ActionID));
+  Services.ReloadPackages();  // passes it over
+  EXPECT_TRUE(Services.UnloadPackage(u"Demo"));
+  TMemoryStream nothing;
+  EXPECT_FALSE(Services.LoadFromStream(nothing, u"Demo", false));
+}
+
+TEST_F(Packages, MayBeNative) {
+  const String module = FromUtf8(MODULE_PATH), missing = GetPath(u"missing.bpl");
+  auto& loader = CorePackageLoaderService();
+  std::vector<String> told;
+  const auto tell = [&](const String& text) { told.push_back(text); };
+  loader.SetErrorCallback([&](auto reason, const String& name, const String&) {
+    Errors.push_back(ValueNames<TPackageErrorReason>()[int(reason)] + u"|" + name);
+  });
+  loader.LoadPackages(false, true, module + u"=Tools;x.kwap;;" + missing + u";", tell);
+  EXPECT_THAT(Errors, ElementsAre(u"erLoadingError|" + missing));
+  EXPECT_THAT(told, ElementsAre(u"Loading  : " + module, u"Loading  : " + missing, u""));
+  EXPECT_TRUE(loader.IsPackageLoaded(module));
+  EXPECT_EQ(ActionService().GetActionTypeByName(u"Native")->Package, module);
+  EXPECT_EQ(TCoreGlobalVariableNamespaceManager::Service()
+                ->GetSystemVariableNamespace()
+                ->GetVariableValue(u"NativeFolder")
+                .AsText(),
+            u"/opt/native");
+
+  // An action package finds the one that it needs loaded.
+  Errors.clear();
+  Load(WritePackage(u"a.kwap", {u"1"},
+                    u"<AssociatedBPL><![CDATA[" + module + u"]]></AssociatedBPL>"));
+  EXPECT_THAT(Errors, IsEmpty());
+  loader.LoadPackages(false, true, module, {});
+  EXPECT_THAT(Errors, ElementsAre(u"erAlreadyLoaded|" + module + u" (Tools)",
+                                  u"erLoadingError|" + missing,
+                                  u"erAlreadyLoaded|" + module + u" (" + module + u")"));
+  loader.SetErrorCallback({});
+}
+
+TEST_F(Packages, HaveAListThatTheSettingsKeep) {
+  const String application = TPathUtils::GetAppPath();
+  TKWPackagesList list;
+  list.AddKnownPackage(u"Tools/a.kwapx", u"A tool", true);
+  list.AddKnownPackage(u"/opt/b.so", u"b=c", false);
+  list.AddKnownPackage(GetPath(u"Defs/c.kwap"), u"Removed", true);
+  WriteText(u"c.kwap", u"");
+  list.DeletePackage(2);
+  list.Save();
+
+  TKWPackagesList loaded;
+  loaded.Load(GetPath(u"Defs"));
+  ASSERT_EQ(loaded.GetCount(), 2);
+  EXPECT_EQ(loaded.GetPackageFile(0), application + u"Tools/a.kwapx");
+  EXPECT_EQ(loaded.GetPackageDescription(1), u"b=c");
+  EXPECT_TRUE(loaded.GetPackageEnabled(0));
+  EXPECT_FALSE(loaded.GetPackageEnabled(1));
+  EXPECT_TRUE(loaded.IsRemovedActionDefPackage(u"/any/C.kwap"));
+  // By the name alone, and as the encrypted twin.
+  EXPECT_EQ(loaded.KnownPackageIndex(u"b.so"), 1);
+  EXPECT_EQ(loaded.KnownPackageIndex(u"Tools/a.kwap"), 0);
+  EXPECT_EQ(loaded.KnownPackageIndex(u"/opt/a.kwap"), -1);
+  loaded.AddKnownPackage(u"/other/c.kwap", u"Back", true);
+  EXPECT_FALSE(loaded.IsRemovedActionDefPackage(u"c.kwap"));
+}
+
+}  // namespace
+}  // namespace Lumra

@@ -1,0 +1,25 @@
+// A native package: it adds a kind of action to the system that loads it.
+#include "Core/Actions/Action.h"
+#include "Core/Actions/Service.h"
+#include "Core/Packages/Context.h"
+
+namespace Lumra {
+
+class TNativeAction : public TKWAction {
+ public:
+  static void Describe(TDescription<TNativeAction, TKWAction>& info) {
+    info.SerializeName = u"action.native";
+    info.Answers = TActionFace{.Name = u"Native"};
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TNativeAction>(); }
+};
+
+extern "C" void Initialize() {}
+
+extern "C" void KWRegister(IPackageLoadContext* context) {
+  if (context->IsSystemVariableDefined(u"NativeFolder")) throw Exception(u"registered twice");
+  context->AddSystemVariable(u"NativeFolder", u"/opt/native", u"Where the tools are");
+  ActionService().RegisterAction(u"Native", ClassInfoOf<TNativeAction>(), u"");
+}
+
+}  // namespace Lumra
