@@ -63,13 +63,16 @@ THostInbox::~THostInbox() {
 }
 
 std::optional<THostMessage> THostInbox::Take() {
-  for (;;) {
-    FSender = TDescriptor(accept4(FSocket.Get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
-    if (!FSender) return std::nullopt;
+  FSender = TDescriptor();
+  while (
+      TDescriptor sender{accept4(FSocket.Get(), nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK)}) {
+    WaitForAny({TWaitable(sender.Get())}, 1000);  // it is connected, but may not have written yet
     THostMessage message;
-    WaitForAny({TWaitable(FSender.Get())}, 1000);  // it is connected, but may not have written yet
-    if (recv(FSender.Get(), &message, sizeof message, 0) == sizeof message) return message;
+    if (recv(sender.Get(), &message, sizeof message, 0) != sizeof message) continue;
+    FSender = std::move(sender);
+    return message;
   }
+  return std::nullopt;
 }
 
 /// None when there is nobody to wait for.
