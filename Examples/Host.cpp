@@ -16,6 +16,7 @@
 #include "Core/Messaging/Messaging.h"
 #include "Core/Options/General.h"
 #include "Core/Options/Logging.h"
+#include "Core/Scripting/Managed/Register.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Startup.h"
 #include "Core/Stepping/ProjectRunner.h"
@@ -199,6 +200,11 @@ int main() {
   RegisterOptionsCrypto();
   RegisterLogOptions();
   InitCore();
+  try {
+    KWRegister();
+  } catch (const Exception&) {
+    // Actions that need managed code fail, and say why. All others run without it.
+  }
   TSerializationRegistry::ClassNotFoundProc() = [](const String& name, bool&) {
     std::cerr << "Left out, as it is unknown: " << ToUtf8(name) << std::endl;
   };

@@ -448,6 +448,14 @@ TEST_F(VBScriptProjects, LogTheSameInOtherLanguages) {
        u"stWarning) }\n"
        u"Version = Version + 'b';\nfor (var i = 1; i <= Retries; i++)\n"
        u"Action.SendLogMessage(Version + ' ' + i * 1.5);"},
+      {u"Python",
+       u"fso = CreateObject('Scripting.FileSystemObject')\n"
+       u"try: fso.DeleteFile('/no/such')\n"
+       u"except Exception as e: Action.SendLogMessage(str(e), stWarning)\n"
+       u"KWVariables.Version += 'b'\n"
+       u"for i in range(1, KWVariables.Retries + 1): "
+       u"Action.SendLogMessage(f'{KWVariables.Version} {i * 1.5:g}')\n"
+       u"true = True"},
   };
   for (const auto& [language, script] : scripts) {
     EXPECT_EQ(RunScript(script, language),
