@@ -3,6 +3,7 @@
 #include "Base/Threads.h"
 #include "Core/Scripting/ActiveScripting/Engine.h"
 #include "Core/Scripting/Functions.h"
+#include "Core/Scripting/ManagedEngine.h"
 #include "Core/Scripting/Provider.h"
 #include "Tests/Core/Scripting/Fakes.h"
 
@@ -14,6 +15,7 @@ Ref<IKWScriptEngineProvider> MakePool() {
   const Ref<IKWScriptEngineProvider> pool = New<TKWScriptEngineProvider>();
   pool->RegisterEngineClass(JavaScriptEngineClass());
   pool->RegisterEngineClass(VBScriptEngineClass());
+  pool->RegisterEngineClass(PythonEngineClass());
   return pool;
 }
 
@@ -37,6 +39,9 @@ BENCHMARK_CAPTURE(ConditionOfAnAction, JavaScript, u"JavaScript",
     ->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(ConditionOfAnAction, VBScript, u"VBScript",
                   u"Configuration = \"Release\" And Version > 7")
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ConditionOfAnAction, Python, u"Python",
+                  u"KWVariables.Configuration == 'Release' and KWVariables.Version > 7")
     ->Unit(benchmark::kMicrosecond);
 
 void ScriptOfAnAction(benchmark::State& state) {

@@ -1,0 +1,31 @@
+#include <benchmark/benchmark.h>
+
+#include "Core/Scripting/Managed/AssemblyCache.h"
+
+namespace Lumra {
+namespace {
+
+/// A class that every framework has stands for an action.
+Ref<IManagedObject> NewObject() {
+  return CoreAssemblyCache()
+      ->LoadAssembly(u"mscorlib")
+      ->CreateInstance(u"System.Collections.ArrayList");
+}
+
+void CallOfManagedCode(benchmark::State& state) {
+  const auto list = NewObject();
+  for (auto _ : state) list->Call(u"ICollection", u"Count", {});
+}
+BENCHMARK(CallOfManagedCode)->Unit(benchmark::kMicrosecond);
+
+/// Unloads all managed code and loads it anew.
+void NewDomain(benchmark::State& state) {
+  for (auto _ : state) {
+    NewObject();
+    CoreAssemblyCache()->UnloadDomain();
+  }
+}
+BENCHMARK(NewDomain)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace Lumra
