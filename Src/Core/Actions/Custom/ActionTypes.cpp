@@ -1,8 +1,9 @@
 #include <mutex>
 
 #include "Core/Actions/Custom/ComAction.h"
-#include "Core/Actions/Custom/PackageDef.h"
+#include "Core/Actions/Custom/DotNetAction.h"
 #include "Core/Actions/Custom/ScriptBasedAction.h"
+#include "Core/Scripting/Managed/Register.h"
 
 namespace Lumra {
 
@@ -14,6 +15,9 @@ class TCustomActionTypes : public TWeakReferencedObject, public virtual IKWCusto
     SetActionClass(TKWUserActionImplType::atScript, ClassInfoOf<TKWScriptBasedAction>());
     SetActionClass(TKWUserActionImplType::atRuntimeScript, ClassInfoOf<TKWScriptBasedAction>());
     SetActionClass(TKWUserActionImplType::atComObject, ClassInfoOf<TKWComBasedAction>());
+    WhenManagedCodeIsRegistered([this] {
+      SetActionClass(TKWUserActionImplType::atDotNet, ClassInfoOf<TKWDotNetCustomAction>());
+    });
   }
 
   TCustomActionType Find(StringView typeID) const override {

@@ -19,8 +19,12 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
  protected:
   bool DoCustomExecute(TCustomActionContext& context) override;
   bool DoCustomValidate(TCustomActionValidateContext& context) override;
-  void DoCustomLoaded(TCustomActionContext& context) override;
-  void DoCustomPropertiesChanged(TCustomActionContext& context) override;
+  void DoCustomLoaded(TCustomActionContext& context) override {
+    RunEditorEvent(u"OnLoaded", context);
+  }
+  void DoCustomPropertiesChanged(TCustomActionContext& context) override {
+    RunEditorEvent(u"OnPropertiesChanged", context);
+  }
 
   bool InitialiseIterator(TCustomActionContext& context, TStringList& items) override;
   Variant GetIterationValue(TCustomActionContext& context, TStringList& items,
@@ -42,6 +46,8 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   std::optional<Variant> Run(TCall& call, const TPooledScriptEngine& engine);
   std::optional<Variant> RunEvent(StringView name, TCustomActionContext& context,
                                   TValues values = {});
+  /// Which a definition need not have.
+  void RunEditorEvent(StringView name, TCustomActionContext& context);
 
   bool ExecuteProgram(TCustomActionContext& context);
   bool ChooseProgram(TCustomActionContext& context, TCustomProgram& program);

@@ -1,6 +1,7 @@
 #include "Base/Format.h"
 #include "Core/Actions/Custom/DotNetAction.h"
 #include "Core/Actions/ValidateErrorList.h"
+#include "Core/Scripting/Managed/Register.h"
 #include "Tests/Core/Actions/Custom/UserActions.h"
 #include "Tests/Errors.h"
 
@@ -12,11 +13,7 @@ using testing::HasSubstr;
 
 class DotNetAction : public TUserActions {
  protected:
-  DotNetAction() {
-    CustomActionTypes().SetActionClass(TKWUserActionImplType::atDotNet,
-                                       ClassInfoOf<TKWDotNetCustomAction>());
-  }
-
+  DotNetAction() { KWRegister(); }
   /// Managed code gives back what it has of the program.
   ~DotNetAction() override {
     Runner.reset();

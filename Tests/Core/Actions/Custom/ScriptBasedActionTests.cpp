@@ -3,6 +3,7 @@
 #include "Base/Environment.h"
 #include "Base/Format.h"
 #include "Base/Paths.h"
+#include "Core/Actions/Custom/BaseUserAction.h"
 #include "Tests/Core/Actions/Custom/UserActions.h"
 
 namespace Lumra {
@@ -159,6 +160,27 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
     EXPECT_EQ(RunCopy(Format(u"as.source = \"%s\"", program)), log) << ToUtf8(program);
     EXPECT_EQ(GetStatus(), status) << ToUtf8(program);
   }
+}
+
+TEST_F(ScriptBasedAction, EndsWhenItIsStopped) {
+  Load(u"Standard Action", {{u"OnExecute", u"while (true);"}});
+  Open(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\nend");
+  Runner->Run();
+  PumpUntil([&] { return GetStatus() == bsRunning; });
+  Runner->Stop();
+  PumpUntilCompleted();
+  EXPECT_EQ(GetStatus(), bsError);
+}
+
+TEST_F(ScriptBasedAction, FollowsItsVariablesToTheirNewNames) {
+  Load(u"Standard Action",
+       {{u"OnRenameVariables",
+         u"if (Properties.Source == 'Old') Properties.Source = List.Values('Old');"}});
+  const auto action = NewAction(u"{A1}");
+  const auto store = Supports<TKWBaseUserAction>(action)->GetPropertyStore();
+  store->SetValue(u"Source", u"Old");
+  Supports<IActionRenameVariableReferences>(action)->RenameVariableReference({{u"Old", u"New"}});
+  EXPECT_EQ(store->GetAsString(u"Source"), u"New");
 }
 
 }  // namespace
