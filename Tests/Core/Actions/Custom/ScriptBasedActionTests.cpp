@@ -172,6 +172,24 @@ TEST_F(ScriptBasedAction, EndsWhenItIsStopped) {
   EXPECT_EQ(GetStatus(), bsError);
 }
 
+TEST_F(ScriptBasedAction, EndsItsProgramWhenItIsTerminated) {
+  const String mark = GetPath(u"Started");
+  const String arguments =
+      Format(u"CommandLine.AddArgument('-c', 'touch %s; sleep 60', qtAutoDouble);", mark);
+  Load(u"Execute Program Action",
+       {{u"GetExecutablePath", u"return 'sh';"},
+        {u"GetStartDir", u"return '/';"},
+        {u"GetCommandLine", arguments},
+        {u"OnStdOut", u"Context.SendLogMessage('output', stInformation);"}});
+  Open(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\nend");
+  Runner->Run();
+  PumpUntil([&] { return FileExists(mark); });
+  GetAction()->TerminateAction();
+  PumpUntilCompleted();
+  EXPECT_THAT(TextsOf(Records->Take()),
+              ElementsAre(u"E Terminating...", u"I output", u"E Terminated"));
+}
+
 TEST_F(ScriptBasedAction, FollowsItsVariablesToTheirNewNames) {
   Load(u"Standard Action",
        {{u"OnRenameVariables",
