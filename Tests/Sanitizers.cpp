@@ -8,7 +8,9 @@ extern "C" const char* __lsan_default_suppressions() {
 }
 /// A library that is loaded later has its thread-local variables where the search for leaks errs.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
-/// Its locks cannot be seen.
+/// The runtime of managed code copies pieces of the stack.
+extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libmono"; }
+/// The locks of that engine cannot be seen.
 extern "C" const char* __tsan_default_suppressions() {
   return "race:libjavascriptcoregtk\nrace:libglib";
 }

@@ -212,7 +212,8 @@ public sealed class Domain : MarshalByRefObject {
 
   public static void Unload(Domain domain) { AppDomain.Unload(domain.GetAppDomain()); }
 
-  public bool IsLoaded() { return true; }
+  public int GetID() { return domain.Id; }
+  public static Domain GetCurrent() { return Current; }
 
   // False for one that is missing.
   public object[] Load(string name) {
