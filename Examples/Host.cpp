@@ -170,7 +170,7 @@ class TUnknownTypes {
     if (FNames.empty()) return;
     String text = u"No package that is loaded has these types, which the project uses:";
     for (const String& name : FNames) text += u"\n  " + name;
-    throw Exception(text + u"\nPackages belong into a folder \"ActionDefs\" beside the project.");
+    throw Exception(text + u"\nPackages belong in a folder \"ActionDefs\" beside the project.");
   }
 
  private:

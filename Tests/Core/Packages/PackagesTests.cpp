@@ -219,9 +219,9 @@ TEST_F(Packages, MayBeNative) {
                     u"<AssociatedBPL><![CDATA[" + module + u"]]></AssociatedBPL>"));
   EXPECT_THAT(Errors, IsEmpty());
   loader.LoadPackages(false, true, module, {});
-  EXPECT_THAT(Errors, ElementsAre(u"erAlreadyLoaded|" + module + u" (Tools)",
-                                  u"erLoadingError|" + missing,
-                                  u"erAlreadyLoaded|" + module + u" (" + module + u")"));
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erAlreadyLoaded|" + module + u" (Tools)", u"erLoadingError|" + missing,
+                          u"erAlreadyLoaded|" + module + u" (" + module + u")"));
   loader.SetErrorCallback({});
 }
 

@@ -1,0 +1,78 @@
+#include "Core/Formats/Text/Values.h"
+#include "Core/Packages/CustomActionServices.h"
+#include "Tests/Core/Actions/Custom/UserActions.h"
+
+namespace Lumra {
+namespace {
+
+using testing::Contains;
+
+/// The package among the examples that runs programs.
+class Programs : public TUserActions {
+ protected:
+  Programs() { TCoreCustomActions::Services().LoadPackages({}, false, File, false); }
+  ~Programs() override { TCoreCustomActions::Services().UnloadPackage(File); }
+
+  static String Lines(StringView property, const std::vector<String>& lines) {
+    String text = u"as." + String(property) + u" = ";
+    for (const String& line : lines) {
+      text += (&line == &lines.front() ? u"\"" : u" +\n\"") + EscapeString(line) + u"\"";
+    }
+    return text + u"\n";
+  }
+  std::vector<String> RunProgram(const String& program, const std::vector<String>& arguments,
+                                 StringView more = {}) {
+    return RunAction(
+        u"programs.run\nbegin\n"
+        u"actiontypeid = \"{5B0F7C1E-7C5B-4B7E-9C39-0E4D8B1A6F21}\"\n"
+        u"as.outputvariable = V\nas.program = " +
+        program + u"\n" + Lines(u"arguments", arguments) + String(more) + u"\nend");
+  }
+  std::vector<String> RunShell(const std::vector<String>& script,
+                               const std::vector<String>& arguments) {
+    return RunAction(
+        u"programs.shell\nbegin\n"
+        u"actiontypeid = \"{C2A9D1B4-3E60-4F0C-8B57-6D2F94E7A813}\"\n"
+        u"as.outputvariable = V\n" +
+        Lines(u"script", script) + Lines(u"arguments", arguments) + u"end");
+  }
+  String GetOutput() const {
+    return Loaded->GetVariableNameSpace()->GetVariableValue(u"V").AsText();
+  }
+  bool HasSucceeded() const {
+    return GetAction()->GetActionStatus() == TKWActionStatus::bsCompleted;
+  }
+
+  const String File = FromUtf8(PROGRAMS_PACKAGE);
+};
+
+TEST_F(Programs, GetEachLineAsOneArgument) {
+  std::vector<String> arguments = {u"<%%s>\\n"};
+  String output;
+  for (const char16_t* argument :
+       {u"a b", u"", u"'a'", u"'a' 'b'", u"\"a\" b", u"a\\", u"a\\\\\" \"b", u"`id`; *"}) {
+    arguments.push_back(argument);
+    output += (output.empty() ? u"<" : u"\n<") + String(argument) + u">";
+  }
+  RunProgram(u"printf", arguments);
+  EXPECT_TRUE(HasSucceeded());
+  EXPECT_EQ(GetOutput(), output);
+}
+
+TEST_F(Programs, SucceedByTheirExitCode) {
+  EXPECT_THAT(RunProgram(u"sh", {u"-c", u"exit 3"}), Contains(u"E The exit code is 3"));
+  EXPECT_FALSE(HasSucceeded());
+  RunProgram(u"sh", {u"-c", u"exit 3"}, u"as.exitcodes = \"0, 3\"");
+  EXPECT_TRUE(HasSucceeded());
+}
+
+TEST_F(Programs, MayBeScriptsOfAShell) {
+  RunShell({u"if true; then", u"  echo \"$1\"", u"fi", u"ls *.kwp8"}, {u"a; echo \"b\""});
+  EXPECT_TRUE(HasSucceeded());
+  EXPECT_EQ(GetOutput(), u"a; echo \"b\"\nTest.kwp8");
+  EXPECT_THAT(RunShell({u"false", u"echo on"}, {u""}), Contains(u"E The exit code is 1"));
+  EXPECT_EQ(GetOutput(), u"");
+}
+
+}  // namespace
+}  // namespace Lumra
