@@ -61,6 +61,10 @@ class Run:
         try:
             for name, text in parts:
                 exec(compile(text, name, "exec"), names)
+            futures = sys.modules.get("concurrent.futures")
+            for value in list(names.values()) if futures else ():
+                if isinstance(value, futures.Executor):
+                    value.shutdown()  # its threads would wait for work for ever
             for thread in self.helpers:
                 while thread.is_alive() and not thread.daemon:
                     thread.join(0.05)  # a stop cannot end a longer wait
@@ -83,7 +87,7 @@ class Run:
                     os.killpg(child.pid, signal.SIGKILL)
                 except OSError:
                     pass  # it has just ended
-        return [thread for thread, run in runs.items() if run is self]
+        return [thread for thread, run in list(runs.items()) if run is self]
 
     def finish(self, names):
         """From here on, what is left of the script writes nowhere."""
@@ -258,4 +262,5 @@ subprocess.Popen = Popen
 os.system = system
 os.putenv = os.unsetenv = lambda *_: None
 os.environ._data = os.environb._data = Environment()
+sys.stdin = open(os.devnull)  # nobody may be there to answer
 sys.stdout, sys.stderr = Output(False), Output(True)

@@ -93,6 +93,10 @@ TEST_F(PythonEngine, WritesToTheLog) {
        u"threading.Thread(target=f).start()",
        true,
        {u"Information: late"}},
+      {u"from concurrent.futures import ThreadPoolExecutor\npool = ThreadPoolExecutor()\n"
+       u"pool.submit(print, 'pooled')",
+       true,
+       {u"Information: pooled"}},
   };
   for (const auto& [script, isOK, log] : cases) {
     EXPECT_EQ(Execute(String(script)), isOK) << ToUtf8(script);
