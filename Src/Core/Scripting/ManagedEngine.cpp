@@ -63,8 +63,8 @@ bool VarToBoolean(const Variant& value) {
 void TKWManagedScriptEngine::InterruptRunningScript() {
   const std::lock_guard lock(FRunLock);
   if (!FIsRunning) return;
+  FEngine->Interrupt();  // first: a script that wakes up now could come to its end
   FTerminateEvent.Set();
-  FEngine->Interrupt();
 }
 
 bool TKWManagedScriptEngine::Run(const TParts& parts, std::vector<TScriptParameter>& parameters) {
