@@ -149,7 +149,13 @@ static void LoadPackages(const String& projectFile) {
   String own;
   const String folder = JoinPath(ExtractFilePath(projectFile), u"ActionDefs");
   for (const String& file : FindActionPackages(folder)) own += file + u";";
-  if (!own.empty()) services.LoadPackages({}, false, own, false);
+  if (!own.empty()) {
+    services.LoadPackages({}, false, own, false);
+    // They take the place of others with the same actions, of which the complaint names none.
+    services.SetPackageErrorCallback([=](auto reason, const String& package, const String& error) {
+      if (!package.empty()) report(reason, package, error);
+    });
+  }
   native.LoadPackages(false, false, {}, {});
   services.LoadPackages(JoinPath(TPathUtils::GetAppPath(), u"ActionDefs"), false, {}, false);
 }
