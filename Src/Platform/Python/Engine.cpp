@@ -99,8 +99,9 @@ class TPythonEngine : public ILMScriptEngine {
   std::mutex FLock;
   std::shared_ptr<TEvent> FStop;  // of the script at work
   bool FIsInterrupted = false;
+  // Only while it is being stopped.
   TThread FStopper;
-  TEvent FEnd{TEvent::Manual};
+  std::unique_ptr<TEvent> FEnd;
 };
 
 bool TPythonEngine::RunScript(const std::vector<TPart>& parts, std::vector<TVariable>& variables,
@@ -170,10 +171,11 @@ void TPythonEngine::Interrupt() {
   // Who interrupts does not wait for the interpreter. A script may catch even this, so it is told
   // again and again.
   constexpr int Pause = 50;
-  FStopper = TThread(u"Python stop", [this] {
+  FEnd = std::make_unique<TEvent>(TEvent::Manual);
+  FStopper = TThread(u"Python stop", [this, end = FEnd.get()] {
     do {
       StopRun();
-    } while (!FEnd.Wait(Pause));
+    } while (!end->Wait(Pause));
   });
 }
 
@@ -201,9 +203,8 @@ bool TPythonEngine::EndRun() {
     std::swap(stopper, FStopper);
   }
   if (wasInterrupted) {
-    FEnd.Set();
+    FEnd->Set();
     stopper.Join();
-    FEnd.Reset();
   }
   return wasInterrupted;
 }

@@ -1,5 +1,6 @@
 #include "Core/Interfaces/ScriptEngines.h"
 #include "Core/IoC/IoC.h"
+#include "Core/Scripting/Managed/AssemblyCache.h"
 #include "Core/Scripting/Managed/Options.h"
 #include "Core/Scripting/Managed/Register.h"
 #include "Core/Scripting/Scripting.h"
@@ -9,10 +10,12 @@
 namespace Lumra {
 namespace {
 
-class ManagedCode : public TOwnFolders {};
+class ManagedCode : public TOwnFolders {
+ protected:
+  static void SetUpTestSuite() { Scripting::RegisterTypes(); }
+};
 
 TEST_F(ManagedCode, IsRegisteredOnce) {
-  Scripting::RegisterTypes();
   int count = 0;
   WhenManagedCodeIsRegistered([&] { ++count; });
   EXPECT_FALSE(CLROptions());
@@ -29,6 +32,26 @@ TEST_F(ManagedCode, IsRegisteredOnce) {
   EXPECT_EQ(MessageOf([&] { pool->GetEngine(u"PowerShell"); }),
             u"Exception: Microsoft PowerShell is not installed or is not accessible.\r\n"
             u"There is no script language PowerShell");
+}
+
+class TListener : public TWeakReferencedObject, public virtual IAppDomainUnloadNotify {
+ public:
+  void DomainUnloading() override { ++Count; }
+
+  int Count = 0;
+};
+
+TEST_F(ManagedCode, IsUnloadedAfterABuildIfTheOptionsSaySo) {
+  KWRegister();
+  const auto cache = CoreAssemblyCache();
+  cache->LoadAssembly(u"TestActions");
+  const auto listener = New<TListener>();
+  cache->AddUnloadNotify(listener);
+  for (const bool isWanted : {false, true}) {
+    CLROptions()->UnloadOnBuildEnd = isWanted;
+    cache->BuildFinished();
+    EXPECT_EQ(listener->Count, int(isWanted));
+  }
 }
 
 }  // namespace
