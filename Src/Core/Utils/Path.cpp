@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "Base/Environment.h"
+#include "Core/Utils/MiniReg.h"
 #include "Platform/Users.h"
 
 namespace Lumra {
@@ -135,6 +136,11 @@ String TPathUtils::SearchPath(StringView folders, StringView executable) {
     start = end + 1;
   }
   return {};
+}
+
+String TPathUtils::GetAppPathForApplication(StringView executable) {
+  const String key = u"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\";
+  return RegGetString(TRegistryRoot::LocalMachine, key + String(executable) + u"\\").value_or(u"");
 }
 
 namespace {

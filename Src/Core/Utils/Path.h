@@ -24,6 +24,10 @@ struct TPathUtils {
   /// Empty when there is none.
   static String SearchPath(StringView folders, StringView executable);
 
+  /// Where the registry of this machine says that a program is, by its name: "editor.exe". Empty
+  /// when it says nothing.
+  static String GetAppPathForApplication(StringView executable);
+
   // The environment can send each of these elsewhere.
   static String GetUserAppDataFolder();      // XDG_CONFIG_HOME; without a delimiter at the end
   static String GetMyDocumentsFolder();      // XDG_DOCUMENTS_DIR

@@ -14,6 +14,17 @@ int FastPosNoCase(StringView source, StringView find, int startPos) {
   return find.empty() ? 0 : int(FindText(source, find, std::max(startPos, 1) - 1) + 1);
 }
 
+int FastPosBack(StringView source, StringView find, int startPos) {
+  const int place = find.empty() ? 0 : int(source.rfind(find) + 1);
+  return place < startPos ? 0 : place;
+}
+
+int SmartPos(StringView find, StringView source, bool caseSensitive, int startPos, bool forward) {
+  if (forward) return (caseSensitive ? FastPos : FastPosNoCase)(source, find, startPos);
+  return caseSensitive ? FastPosBack(source, find, startPos)
+                       : FastPosBack(UpperCase(source), UpperCase(find), startPos);
+}
+
 /// The places of a text in another, none within the one before.
 static std::vector<size_t> FindAll(StringView text, StringView sought) {
   std::vector<size_t> places;

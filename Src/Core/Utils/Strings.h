@@ -11,6 +11,11 @@ namespace Lumra {
 
 int FastPos(StringView source, StringView find, int startPos = 1);
 int FastPosNoCase(StringView source, StringView find, int startPos = 1);
+/// The last one that does not begin before the start.
+int FastPosBack(StringView source, StringView find, int startPos = 1);
+/// The first one from the start on, or the last one.
+int SmartPos(StringView find, StringView source, bool caseSensitive, int startPos = 1,
+             bool forward = true);
 /// The place behind an occurrence, of which the first is 1; -1 when there are fewer.
 int StrPosChar(StringView text, char16_t ch, int occurrence);
 /// How often it occurs, none within another.

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "Core/Utils/MiniReg.h"
+#include "Core/Utils/Path.h"
 #include "Tests/Core/Utils/OwnFolders.h"
 
 namespace Lumra {
@@ -37,6 +38,14 @@ TEST_F(MiniReg, KeepsTypedValues) {
   }
   EXPECT_TRUE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
   EXPECT_FALSE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
+}
+
+TEST_F(MiniReg, KnowsWhereProgramsAre) {
+  RegSetString(LocalMachine,
+               u"SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\editor.exe\\",
+               u"/opt/editor");
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication(u"Editor.exe"), u"/opt/editor");
+  EXPECT_EQ(TPathUtils::GetAppPathForApplication(u"viewer.exe"), u"");
 }
 
 TEST_F(MiniReg, KeepsATreeOfKeys) {

@@ -20,6 +20,10 @@ TEST(Strings, FindOccurrences) {
   EXPECT_EQ(FastPosNoCase(u"abc", u"d"), 0);
   EXPECT_EQ(FastPosNoCase(u"abc", u"c", 9), 0);
   EXPECT_EQ(FastPos(u"abc", u""), 0);
+  EXPECT_EQ(SmartPos(u"AB", u"abcab", false, 2), 4);
+  EXPECT_EQ(SmartPos(u"AB", u"abcab", false, 4, false), 4);
+  EXPECT_EQ(SmartPos(u"ab", u"abcab", true, 5, false), 0);
+  EXPECT_EQ(SmartPos(u"AB", u"abcab", true, 1, false), 0);
   EXPECT_EQ(StrPosChar(u"a,b,", u',', 2), 5);
   EXPECT_EQ(StrPosChar(u"a,b,", u',', 3), -1);
   EXPECT_EQ(MessageOf([] { StrPosChar(u"a", 0, 0); }),
