@@ -260,4 +260,19 @@ Ref<IKWFileSetFilter> TKWFileSetFilterRegistry::CreateFilter(StringView typeName
   return found ? Supports<IKWFileSetFilter>((*found)->New()) : nullptr;
 }
 
+static TNameList<TFileSetFilterFrameClass>& FilterFrameClasses() {
+  static auto& classes = *new TNameList<TFileSetFilterFrameClass>;
+  return classes;
+}
+
+void TKWFileSetFilterRegistry::RegisterFilterFrameClass(const String& typeName,
+                                                        TFileSetFilterFrameClass frameClass) {
+  FilterFrameClasses().Add(typeName, std::move(frameClass));
+}
+
+TFileSetFilterFrameClass TKWFileSetFilterRegistry::GetFilterFrameClass(StringView typeName) {
+  const auto found = FilterFrameClasses().Find(typeName);
+  return found ? *found : nullptr;
+}
+
 }  // namespace Lumra

@@ -142,6 +142,9 @@ class TKWFileSetFilterList : public TChildList<IKWFileSetFilter>,
   Variant AddFilter(const String& typeName);
 };
 
+/// Makes the part of a host's editor in which people set a filter.
+using TFileSetFilterFrameClass = std::function<Ref<IInterface>()>;
+
 /// The kinds of filters, by their type names in any case.
 struct TKWFileSetFilterRegistry {
   /// The first of a type name counts.
@@ -149,6 +152,11 @@ struct TKWFileSetFilterRegistry {
   static std::vector<String> GetFilterTypeNames();
   /// None for a name that is not registered.
   static Ref<IKWFileSetFilter> CreateFilter(StringView typeName);
+
+  /// The first for a type name counts.
+  static void RegisterFilterFrameClass(const String& typeName, TFileSetFilterFrameClass frameClass);
+  /// Empty unless a host has registered one.
+  static TFileSetFilterFrameClass GetFilterFrameClass(StringView typeName);
 };
 
 }  // namespace Lumra

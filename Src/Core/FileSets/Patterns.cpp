@@ -12,6 +12,7 @@ void TKWFileSetPattern::Describe(TDescription<TKWFileSetPattern, TSerializableOb
   info.Published(u"Item", &T::FItem, &T::SetItem);
   info.Published(u"Comment", &T::FComment);
   info.Published(u"Recurse", &T::FRecurse);
+  info.Published(u"AsDispatch", &T::GetAsDispatch).IsStored = false;
   info.Published(u"DirectoriesOnly", &T::GetDirectoriesOnly, &T::SetDirectoriesOnly).IsStored =
       false;
   info.Published(u"IncludedAttributes", &T::FIncludedAttributes);
@@ -39,6 +40,7 @@ void TKWFileSetPatternList::Describe(
     TDescription<TKWFileSetPatternList, TSerializableObject>& info) {
   using T = TKWFileSetPatternList;
   info.SerializeName = u"fileset.patternlist";
+  info.Published(u"AsIDispatch", &T::GetAsIDispatch).IsStored = false;
   info.Published(u"Name", &T::FName);
   info.Published(u"Count", &T::GetCount);
   info.Method(u"AddPattern", &T::AddFileSetPattern);

@@ -26,6 +26,8 @@ class TKWFileSetPattern : public TSerializableObject, public virtual IKWFileSetP
   String GetExpandedItem() const override { return FExpandedItem; }
 
  private:
+  Ref<IKWFileSetPattern> GetAsDispatch() { return Ref<IKWFileSetPattern>(this); }
+
   String FItem, FComment;
   String FExpandedItem;  // the item as it stands, until an action expands it
   bool FRecurse = false;
@@ -50,6 +52,8 @@ class TKWFileSetPatternList : public TChildList<IKWFileSetPattern>,
   void Clear() override { FItems.clear(); }
 
  private:
+  Ref<IKWFileSetPatternList> GetAsIDispatch() { return Ref<IKWFileSetPatternList>(this); }
+
   String FName;
 };
 
