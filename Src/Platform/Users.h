@@ -10,5 +10,7 @@ struct TUser {
 };
 /// Whose rights this process has.
 TUser CurrentUser();
+/// Whether it also has those of a group.
+bool IsInGroup(StringView name);
 
 }  // namespace Lumra

@@ -6,6 +6,7 @@
 #include <sched.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <climits>
 
 #include "Base/Environment.h"
@@ -22,6 +23,16 @@ String TWindowsUtils::MachineName() {
 String TWindowsUtils::WindowsUserID() { return CurrentUser().Name; }
 
 bool TWindowsUtils::IsElevated() { return geteuid() == 0; }
+
+bool TWindowsUtils::IsAdministrator() {
+  return IsElevated() || IsInGroup(u"sudo") || IsInGroup(u"wheel");
+}
+
+uint32_t TWindowsUtils::GetElapsedTime(uint32_t lastTick) {
+  using namespace std::chrono;
+  const auto now = steady_clock::now().time_since_epoch();
+  return uint32_t(duration_cast<milliseconds>(now).count()) - lastTick;  // it may have begun anew
+}
 
 bool TWindowsUtils::IsRemoteSession() { return Environment::Get(u"SSH_CONNECTION").has_value(); }
 

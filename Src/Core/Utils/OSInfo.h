@@ -40,6 +40,13 @@ struct TWindowsUtils {
   /// The name of the user whose rights this process has.
   static String WindowsUserID();
   static bool IsElevated();
+  /// Whether this user may do all on the machine, if need be by asking for it.
+  static bool IsAdministrator();
+  static constexpr bool IsPowerUser = false;  // there is nothing between that and others
+  /// Whether this is a process of 32 bits on a system of 64.
+  static constexpr bool IsWin64 = false;
+  /// Milliseconds from an earlier answer, or from some moment before that for 0.
+  static uint32_t GetElapsedTime(uint32_t lastTick);
   /// Whether the user sits at another machine.
   static bool IsRemoteSession();
 };

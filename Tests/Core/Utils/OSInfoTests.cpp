@@ -15,6 +15,9 @@ TEST(OSInfo, KnowsTheMachineAndItsUser) {
   EXPECT_EQ(TWindowsUtils::MachineName(), outputOf("uname -n"));
   EXPECT_EQ(TWindowsUtils::WindowsUserID(), outputOf("whoami"));
   EXPECT_EQ(TWindowsUtils::IsElevated(), outputOf("id -u") == u"0");
+  EXPECT_EQ(TWindowsUtils::IsAdministrator(),
+            outputOf("[ $(id -u) = 0 ] || id -Gn | grep -qwE 'sudo|wheel'; echo $?") == u"0");
+  EXPECT_LT(TWindowsUtils::GetElapsedTime(TWindowsUtils::GetElapsedTime(0)), 60'000u);
   Environment::Remove(u"SSH_CONNECTION");
   EXPECT_FALSE(TWindowsUtils::IsRemoteSession());
   Environment::Set(u"SSH_CONNECTION", u"10.0.0.1 50000 10.0.0.2 22");
