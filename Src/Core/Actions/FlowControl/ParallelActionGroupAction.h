@@ -40,7 +40,7 @@ class TKWParallelGroupAction : public TGroupAction,
 
   bool FDisableAsync = false, FLimitThreads = false;
   uint32_t FThreadStartDelayMs = 0;
-  int FMaxThreads = 2;
+  int FMaxThreads = 0;  // until it is set
 
   bool FRunsAsync = false, FBuildStopped = false;
   /// The group's own thread changes them.
