@@ -44,14 +44,55 @@ Ref<IKWAction> TTargetRunner::GetFirstAction(const ITarget& target) {
 
 void TTargetRunner::RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction) {
   FTarget = target;
+  PrepareTarget();
+  SetNextAction(firstAction ? firstAction : GetFirstAction(*target));
+  if (FNextAction) RunReported([this] { RunActions(); });
+}
+
+void TTargetRunner::RunSelection(const std::vector<Ref<IKWAction>>& actions) {
+  if (FState->GetRunState() != asStopped) {
+    throw EActionListRunnerException(u"TTargetRunner.RunFrom Called when not stopped");
+  }
+  PrepareTarget();
+  FState->SetErrors({}, {});
+  if (actions.empty()) return;
+  const struct TSelectionRun {
+    explicit TSelectionRun(TTargetRunner& runner) : Runner(runner) {
+      Runner.FState->SetTo(asRunning);
+      Runner.FCall.EnableBreakPoints = false;
+    }
+    ~TSelectionRun() {
+      Runner.SetNextAction(nullptr);
+      Runner.FCall.EnableBreakPoints = EnableBreakPoints;
+      Runner.FState->SetTo(asStopped);
+    }
+    TTargetRunner& Runner;
+    const bool EnableBreakPoints = Runner.FCall.EnableBreakPoints;
+  } run(*this);
+  RunReported([&] {
+    bool result = true;
+    for (const auto& action : actions) {
+      if (action->GetActionType() == TKWActionType::atRunActionListAction) continue;
+      CloseParentsOf(action);
+      SetNextAction(action);
+      result = StepAction(action);
+      if (IsInterrupted()) return HandleInteruptWithStop();
+      if (!result) break;
+    }
+    FState->SetRunResult(result);
+  });
+}
+
+void TTargetRunner::PrepareTarget() {
   FBlocks.clear();
   FState->ResetBuildStatus();
-  target->GetRootAction()->ResetChildrenAtRuntime(true);
-  SetNextAction(firstAction ? firstAction : GetFirstAction(*target));
-  if (!FNextAction) return;
+  FTarget->GetRootAction()->ResetChildrenAtRuntime(true);
+}
+
+void TTargetRunner::RunReported(const std::function<void()>& run) {
   SendTargetStartMessage();
   try {
-    RunActions();
+    run();
   } catch (...) {
     FState->SetRunResult(false);
     SendTargetEndMessage();

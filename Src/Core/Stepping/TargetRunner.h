@@ -15,6 +15,10 @@
 
 namespace Lumra {
 
+struct EActionListRunnerException : Exception {
+  using Exception::Exception;
+};
+
 /// Runs the actions of a target one by one, and is all that they see of the run.
 class TTargetRunner : public TWeakReferencedObject,
                       public virtual IStepperTarget,
@@ -24,6 +28,9 @@ class TTargetRunner : public TWeakReferencedObject,
 
   Ref<ISteppingTargetState> GetStepState() const override { return FState; }
   void ProcessCommands() override;
+  /// Only these actions of the target, one after another until one fails. It stops at no break
+  /// point and calls no other target.
+  void RunSelection(const std::vector<Ref<IKWAction>>& actions);
   void UpdateRunState(const ISteppingTargetState& called) override;
   void SendRunCommand() override { Continue(TTargetState::asRunning); }
   void SendStepCommand() override { Continue(TTargetState::asStepping); }
@@ -106,6 +113,9 @@ class TTargetRunner : public TWeakReferencedObject,
   struct TBranchLock;
 
   // The loop.
+  void PrepareTarget();
+  /// Between the records of the target's start and end.
+  void RunReported(const std::function<void()>& run);
   void RunActions();
   bool IsAtBreakPoint();
   void Pause();

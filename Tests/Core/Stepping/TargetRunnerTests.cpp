@@ -302,6 +302,34 @@ TEST_F(TargetRunner, RefusesCallsThatAreTooDeep) {
   }
 }
 
+TEST_F(TargetRunner, RunsOnlyASelection) {
+  const auto group = Add<TGroupAction>(Default);
+  const auto inner = Say(group, u"inner");
+  Say(group, u"never");
+  const auto call = Add<TRunActionListAction>(Default);
+  const auto failing = Add<TRaise>(Default, u"x");
+  const auto last = Say(Default, u"last");
+  last->CreateBreakPoint();
+  const auto runner = New<TTargetRunner>(TTargetCall{.Application = Application,
+                                                     .Project = Project,
+                                                     .Stepper = New<TStepper>(),
+                                                     .Target = Default,
+                                                     .EnableBreakPoints = true});
+  runner->RunSelection({});
+  EXPECT_THAT(Records->Take(), IsEmpty());
+  const auto run = [&](const std::vector<Ref<IKWAction>>& actions) {
+    runner->RunSelection(actions);
+    const auto records = Records->Take();
+    EXPECT_EQ(Find<TCoreActionListEndMessage>(records)->ActionListResult,
+              runner->GetStepState()->GetRunResult());
+    return TextsOf(records);
+  };
+  EXPECT_THAT(run({group, inner, call, last}), ElementsAre(u"I inner", u"I last"));
+  EXPECT_TRUE(runner->GetStepState()->GetRunResult());
+  EXPECT_THAT(run({failing, last}), ElementsAre(u"E x"));
+  EXPECT_FALSE(runner->GetStepState()->GetRunResult());
+}
+
 TEST_F(TargetRunner, RunsNoBranchThatWasStoppedBefore) {
   Add<TDelay>(Default, 60'000);
   std::atomic<int> ends = 0;
