@@ -221,7 +221,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void EndMessageGroup(TStatusTag tag) override;
   bool IsHiddenFromLog() const override;
   std::vector<Ref<IKWActionOutputMonitor>> GetOutputMonitors() const override;
-  void AddOutputMonitor(const Ref<IKWActionOutputMonitor>& monitor);
+  void SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) override;
   void SuspendMonitoring() override;
   void ResumeMonitoring() override;
 

@@ -51,8 +51,8 @@ std::vector<Ref<IKWActionOutputMonitor>> TKWAction::GetOutputMonitors() const {
   return FOutputMonitors;
 }
 
-void TKWAction::AddOutputMonitor(const Ref<IKWActionOutputMonitor>& monitor) {
-  FOutputMonitors.push_back(monitor);
+void TKWAction::SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) {
+  FOutputMonitors = monitors;
 }
 
 void TKWAction::Synchronize(const std::function<void()>& method) {

@@ -237,6 +237,8 @@ class IKWAction : public virtual ISerializable,
   virtual void EndMessageGroup(TStatusTag tag) = 0;
   virtual bool IsHiddenFromLog() const = 0;
   virtual std::vector<Ref<IKWActionOutputMonitor>> GetOutputMonitors() const = 0;
+  /// They see each message in this order. Not while the action runs.
+  virtual void SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) = 0;
   // Calls can be nested.
   virtual void SuspendMonitoring() = 0;
   virtual void ResumeMonitoring() = 0;

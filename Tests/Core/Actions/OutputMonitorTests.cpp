@@ -253,6 +253,17 @@ TEST(OutputMonitors, SeeAllThatTheActionLogs) {
               (std::vector<String>{u"Error: 1 error", u"Information: done",
                                    u"Error: Output Monitor : Failing because \"error\" found."}));
   }
+  // The last one decides.
+  const Ref<IKWActionOutputMonitor> fail = action->GetOutputMonitors()[1],
+                                    pass = New<TKWActionOutputMonitor>();
+  pass->SetBehaviour(mbSucceedIfFound);
+  pass->SetMatchString(u"done");
+  for (const bool isLast : {true, false}) {
+    action->SetOutputMonitors({isLast ? fail : pass, isLast ? pass : fail});
+    action->StartAction(New<TFakeContext>());
+    EXPECT_EQ(action->DoExecute(), isLast);
+    action->EndAction(isLast);
+  }
 }
 
 }  // namespace

@@ -294,6 +294,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   void EndMessageGroup(TStatusTag) override {}
   bool IsHiddenFromLog() const override { return {}; }
   std::vector<Ref<IKWActionOutputMonitor>> GetOutputMonitors() const override { return {}; }
+  void SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>&) override {}
   void SuspendMonitoring() override {}
   void ResumeMonitoring() override {}
   bool IsVariableDefined(StringView) const override { return {}; }
