@@ -33,6 +33,21 @@
 
 namespace Lumra {
 
+static void RegisterPropertyEditors() {
+  TCoreActionService& service = ActionService();
+  service.RegisterPropertyEditor(
+      ClassInfoOf<TIncludeProjectAction>(), u"ProjectFile",
+      {.Kind = TPropertyEditor::OpenFile,
+       .Title = u"Select Project File",
+       .DefaultExtension = u".kwp8",
+       .Filter = u"Kestrelworks Projects (*.kwp8, *.kwx8, *.kwz8)|*.kwp8;*.kwx8;*.kwz8|"
+                 u"Uncompressed DSL Kestrelworks Projects (*.kwp8)|*.kwp8|"
+                 u"Uncompressed XML Kestrelworks Projects (*.kwx8)|*.kwx8|"
+                 u"Compressed Kestrelworks Projects (*.kwz8)|*.kwz8"});
+  service.RegisterPropertyEditor(ClassInfoOf<TRunActionListAction>(), u"ActionListID",
+                                 {.Kind = TPropertyEditor::PropertyPage});
+}
+
 void RegisterCoreActions() {
   // Palettes show the actions of a category in this order.
   static const struct {
@@ -100,6 +115,7 @@ void RegisterCoreActions() {
   for (const auto& [category, actionClass, picture] : actions) {
     ActionService().RegisterAction(String(category), actionClass, String(picture));
   }
+  RegisterPropertyEditors();
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection,
                                           TKWListObject, TKWSetMetricsAction>();
   CoreScriptingService()->RegisterEnumConstants(TypeInfo<TQuoted>());

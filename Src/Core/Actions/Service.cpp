@@ -156,6 +156,23 @@ std::vector<const TClassInfo*> TCoreActionService::GetPropertyPageClasses(
   return pages == FPropertyPages.end() ? std::vector<const TClassInfo*>() : pages->second;
 }
 
+void TCoreActionService::RegisterPropertyEditor(const TClassInfo& actionClass,
+                                                const String& property,
+                                                const TPropertyEditor& editor) {
+  FPropertyEditors[&actionClass].insert_or_assign(property, editor);
+}
+
+const TPropertyEditor* TCoreActionService::FindPropertyEditor(const TClassInfo& actionClass,
+                                                              StringView property) const {
+  for (const TClassInfo* info = &actionClass; info; info = info->Parent) {
+    const auto editors = FPropertyEditors.find(info);
+    if (editors == FPropertyEditors.end()) continue;
+    const auto editor = editors->second.find(property);
+    if (editor != editors->second.end()) return &editor->second;
+  }
+  return nullptr;
+}
+
 TCoreActionService& ActionService() {
   static TCoreActionService& service = *new TCoreActionService;
   return service;

@@ -51,6 +51,13 @@ struct TActionImage {
   std::string Bitmap = {};  // else the bytes of a bitmap file
 };
 
+/// How hosts edit a property that is more than a text to type.
+struct TPropertyEditor {
+  enum TKind { OpenFile, SaveFile, PropertyPage } Kind;
+  // Of the dialog for files. The filter has pairs of a description and patterns.
+  String Title = {}, DefaultExtension = {}, Filter = {};
+};
+
 /// A host that follows which kinds of actions there are.
 class IActionRegistrationNotifier : public virtual IInterface {
  public:
@@ -103,6 +110,12 @@ class TCoreActionService {
   void RegisterPropertyPages(const TClassInfo& actionClass,
                              const std::vector<const TClassInfo*>& pages);
   std::vector<const TClassInfo*> GetPropertyPageClasses(const TClassInfo& actionClass) const;
+  /// In place of an earlier one. It also serves the descendants of the class.
+  void RegisterPropertyEditor(const TClassInfo& actionClass, const String& property,
+                              const TPropertyEditor& editor);
+  /// None for a property that is edited as its type is.
+  const TPropertyEditor* FindPropertyEditor(const TClassInfo& actionClass,
+                                            StringView property) const;
 
  private:
   void Add(TKWActionTypeData type);
@@ -115,6 +128,7 @@ class TCoreActionService {
   String FCurrentPackage = u"Core";
   std::vector<Ref<IActionRegistrationNotifier>> FListeners;
   std::map<const TClassInfo*, std::vector<const TClassInfo*>> FPropertyPages;
+  std::map<const TClassInfo*, TNameMap<TPropertyEditor>> FPropertyEditors;
 };
 
 /// That of the whole process.

@@ -145,5 +145,14 @@ TEST_F(ActionServiceTests, CollectsThePropertyPagesOfAClass) {
   EXPECT_TRUE(FService.GetPropertyPageClasses(b).empty());
 }
 
+TEST_F(ActionServiceTests, KnowsHowHostsEditAProperty) {
+  const TClassInfo& kind = ClassInfoOf<TKind<u'a'>>();
+  FService.RegisterPropertyEditor(*kind.Parent, u"File", {.Kind = TPropertyEditor::OpenFile});
+  EXPECT_EQ(FService.FindPropertyEditor(kind, u"file")->Kind, TPropertyEditor::OpenFile);
+  FService.RegisterPropertyEditor(kind, u"File", {.Kind = TPropertyEditor::SaveFile});
+  EXPECT_EQ(FService.FindPropertyEditor(kind, u"file")->Kind, TPropertyEditor::SaveFile);
+  EXPECT_FALSE(FService.FindPropertyEditor(kind, u"Other"));
+}
+
 }  // namespace
 }  // namespace Lumra
