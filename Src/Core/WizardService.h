@@ -1,10 +1,8 @@
 #pragma once
 
-#include "Base/ClassInfo.h"
+#include "Core/Interfaces/Actions.h"
 
 namespace Lumra {
-
-class IKWAction;
 
 /// A dialog that makes actions or variables for the user. Packages bring them.
 class IWizard : public virtual IInterface {

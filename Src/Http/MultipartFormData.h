@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "Base/Streams.h"
 
 namespace Lumra::Http {

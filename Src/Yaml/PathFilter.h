@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Yaml/Interfaces.h"
 
 namespace Lumra {

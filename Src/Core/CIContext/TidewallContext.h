@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Reference.h"
 #include "Platform/Xml.h"
 
 namespace Lumra {

@@ -202,7 +202,9 @@ std::shared_ptr<TChildProcess> TKWProcess::Start(const TProcessSettings& setting
     child = std::make_shared<TChildProcess>(command);
   } catch (const EOSError& error) {
     FLastReturn = error.GetErrorCode();
-    throw Exception(u"Failed to execute program. Error : " + error.GetMessage());
+    const bool hasFolder = settings.StartDir.empty() || FolderExists(settings.StartDir);
+    throw Exception(u"Failed to execute program. Error : " + error.GetMessage() +
+                    (hasFolder ? String() : u": " + settings.StartDir));
   }
   FProcessID = child->GetID();
   static constexpr int Priorities[] = {0, -7, 10, 19};

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 #include "Base/Threads.h"
 
 namespace Lumra {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "Base/Variant.h"
 
 namespace Lumra {

@@ -121,7 +121,7 @@ TEST(Process, SaysWhyItCannotStart) {
       {{.Executable = u"true", .InputFile = u"/no/such"}, u"IProcess - InputFile not found!"},
       {{.Executable = u"/no/such"}, noFile},
       {{.Executable = u"no-such"}, noFile},
-      {{.Executable = u"true", .StartDir = u"/no/such"}, noFile},
+      {{.Executable = u"true", .StartDir = u"/no/such"}, noFile + u": /no/such"},
       {{.Executable = u"true", .User = TProcessUser{.Name = u"joe", .Password = {}}},
        u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
        u"available."},
@@ -131,7 +131,7 @@ TEST(Process, SaysWhyItCannotStart) {
   for (const auto& [settings, expected] : cases) {
     const auto process = TProcess::NewProcess();
     EXPECT_EQ(MessageOf([&] { process->Execute(settings); }), u"Exception: " + expected);
-    EXPECT_EQ(process->GetLastReturn(), expected == noFile ? ENOENT : 0);
+    EXPECT_EQ(process->GetLastReturn(), expected.starts_with(noFile) ? ENOENT : 0);
   }
 }
 

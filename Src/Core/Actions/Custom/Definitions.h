@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Core/Interfaces/Packages.h"
 #include "Core/Interfaces/Scripts.h"
 

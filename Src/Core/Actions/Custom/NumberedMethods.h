@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "Base/ClassInfo.h"
 
 namespace Lumra {
