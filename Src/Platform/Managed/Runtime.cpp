@@ -16,6 +16,7 @@ extern "C" {
 /// Takes the name of an option that is otherwise read from the environment.
 int mini_parse_debug_option(const char* option);
 void* mono_threads_enter_gc_unsafe_region(void** stack);
+void* mono_threads_enter_gc_unsafe_region_unbalanced(void** stack);
 void mono_threads_exit_gc_unsafe_region(void* region, void** stack);
 }
 
@@ -29,11 +30,16 @@ class TManagedDomain;
 MonoClass* DomainClass;
 MonoDomain* RootDomain;
 
-/// A thread of the program is known to the runtime from its first call to its end.
+/// A thread of the program is known to the runtime from its first call to its end. Outside of the
+/// calls the runtime does not wait for it.
 void AttachThread() {
   struct TAttached {
-    MonoThread* const Thread = mono_thread_attach(RootDomain);
-    ~TAttached() { mono_thread_detach(Thread); }
+    TAttached() { mono_jit_thread_attach(RootDomain); }
+    ~TAttached() {
+      void* stack = nullptr;
+      mono_threads_enter_gc_unsafe_region_unbalanced(&stack);  // the thread never leaves it
+      mono_thread_detach(mono_thread_current());
+    }
   };
   if (!mono_domain_get()) thread_local const TAttached attached;
 }
