@@ -1,52 +1,18 @@
-#include "Core/Interfaces/Project.h"
-#include "Core/Interfaces/Targets.h"
-#include "Core/Interfaces/Variables.h"
-#include "Core/Startup.h"
-#include "Core/Utils/Files.h"
-#include "Tests/Core/Stepping/Host.h"
+#include "Tests/Core/ProjectFiles.h"
 
 namespace Lumra {
 namespace {
 
 using testing::ElementsAre;
 
-/// Projects that include one another. They are written as in files, with "; " for line breaks.
-class IncludedProjects : public TRunHost {
+/// Projects that include one another.
+class IncludedProjects : public TProjectFiles {
  protected:
-  IncludedProjects() { InitCore(); }
-
-  /// The variables have their names for values. Other targets follow that with the actions.
-  void Write(StringView name, std::initializer_list<StringView> variables, StringView actions,
-             StringView others = u"") {
-    String text = u"project; begin; ";
-    for (const StringView variable : variables) {
-      text += u"variable; begin; name = " + String(variable) +
-              u"; variabletype = btString; defaultvalue = " + String(variable) + u"; end; ";
-    }
-    text += u"target; begin; name = Default; targetid = T1; rootaction; begin; " + String(actions) +
-            u"end; end; " + String(others) + u"end; ";
-    for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;) text.replace(at, 2, u"\n");
-    TFileWriter::SaveToFile(GetPath(name), text, false, TEncoding::UTF8);
-  }
-  static String Include(StringView file, StringView more = u"") {
-    return u"action.project.include; begin; projectfile = " + String(file) + u"; " + String(more) +
-           u"end; ";
-  }
-  static String Say(StringView text) {
-    return u"action.switch; begin; switchvalue = \"" + String(text) + u"\"; end; ";
-  }
   static String Parameter(StringView name, StringView value, StringView out = u"") {
     return u"projectparameter; begin; name = " + String(name) + u"; strvalue = \"" + String(value) +
            u"\"; outoutvariablename = \"" + String(out) + u"\"; end; ";
   }
 
-  void Open(StringView name) {
-    Instance = NewApplicationInstance(false);
-    Instance->LoadProject(GetPath(name), TProjectLogMode::DontLoad);
-    Instance->ResetVariables();
-    Instance->GetActionMessageChannel()->Subscribe(Records);
-    Runner->SetProject(Instance, Instance->GetProject());
-  }
   /// What the projects say, and their errors and warnings.
   std::vector<String> LogOf(StringView name) {
     Open(name);
@@ -61,8 +27,6 @@ class IncludedProjects : public TRunHost {
   String GetValue(StringView variable) const {
     return Instance->GetProject()->GetVariables()->GetVariableValue(variable).AsText();
   }
-
-  Ref<IKWApplicationInstance> Instance;
 };
 
 TEST_F(IncludedProjects, ShareTheirVariablesToAnyDepth) {

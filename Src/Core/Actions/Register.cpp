@@ -1,5 +1,6 @@
 #include "Core/Actions/Register.h"
 
+#include "Core/Actions/Credentials/CredentialActions.h"
 #include "Core/Actions/FileSets/FileSetDefineAction.h"
 #include "Core/Actions/FileSets/FileSetDeleteAction.h"
 #include "Core/Actions/FlowControl/CommentAction.h"
@@ -12,14 +13,17 @@
 #include "Core/Actions/FlowControl/ParallelActionGroupAction.h"
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Actions/FlowControl/SwitchCaseActions.h"
+#include "Core/Actions/FlowControl/TriggerFilesIteratorAction.h"
 #include "Core/Actions/FlowControl/TryExceptFinallyActions.h"
 #include "Core/Actions/FlowControl/WhileAction.h"
 #include "Core/Actions/Lists/ListActions.h"
 #include "Core/Actions/Lists/ListDefineAction.h"
 #include "Core/Actions/Lists/ListIteratorAction.h"
 #include "Core/Actions/Programs/CommandLine.h"
+#include "Core/Actions/Project/SaveProjectAction.h"
 #include "Core/Actions/PropertySets/PropertySetDefineAction.h"
 #include "Core/Actions/PropertySets/PropertySetStorageActions.h"
+#include "Core/Actions/Reporting/ExportLogAction.h"
 #include "Core/Actions/Reporting/MetricsAction.h"
 #include "Core/Actions/Reporting/StatusActions.h"
 #include "Core/Actions/Service.h"
@@ -64,6 +68,7 @@ void RegisterCoreActions() {
       {u"Flow Control", ClassInfoOf<TRunActionListAction>(), u"RUNACTIONLIST"},
       {u"Flow Control", ClassInfoOf<TKWExitActionListAction>(), u"EXITACTIONLIST"},
       {u"Flow Control", ClassInfoOf<TKWStopBuildAction>(), u"STOPBUILDACTION"},
+      {u"Kestrelworks IDE", ClassInfoOf<TExportLogAction>(), u"EXPORTLOG"},
       {u"Flow Control", ClassInfoOf<TKWTryAction>(), u"TRYACTION"},
       {u"Flow Control", ClassInfoOf<TKWExceptAction>(), u"CATCHACTION"},
       {u"Flow Control", ClassInfoOf<TKWFinallyAction>(), u"FINALLYACTION"},
@@ -92,6 +97,7 @@ void RegisterCoreActions() {
       {u"Variables", ClassInfoOf<TKWIfVariableDefined>(), u"IFVARDEFINED"},
       {u"Variables", ClassInfoOf<TKWResetVariableAction>(), u"RESETVARIABLE"},
       {u"Variables", ClassInfoOf<TKWDefineVariableAction>(), u"DEFINEVARIABLE"},
+      {u"Kestrelworks IDE", ClassInfoOf<TKWSaveProjectAction>(), u"SAVEPROJECT"},
       {u"File Sets", ClassInfoOf<TKWFileSetDefineAction>(), u"FILESET"},
       {u"File Sets", ClassInfoOf<TKWFileSetToVariableAction>(), u"FILESETTOVAR"},
       {u"File Sets", ClassInfoOf<TKWFileSetLogFilesAction>(), u"FILESETLOG"},
@@ -111,6 +117,10 @@ void RegisterCoreActions() {
       {u"Stacks & Queues", ClassInfoOf<TKWListClearAction>(), u"QCLEAR"},
       {u"Stacks & Queues", ClassInfoOf<TKWListContainsAction>(), u"QPEEK"},
       {u"Stacks & Queues", ClassInfoOf<TStackQueueIteratorAction>(), u"QITERATOR"},
+      {u"Misc", ClassInfoOf<TTrigerFilesIteratorAction>(), u"TRIGGERFILES"},
+      {u"Windows", ClassInfoOf<TWindowsCredentialReadAction>(), u"HWINCREDREAD"},
+      {u"Windows", ClassInfoOf<TWindowsCredentialWriteAction>(), u"HWINCREDWRITE"},
+      {u"Windows", ClassInfoOf<TWindowsCredentialDeleteAction>(), u"HWINCREDDELETE"},
   };
   for (const auto& [category, actionClass, picture] : actions) {
     ActionService().RegisterAction(String(category), actionClass, String(picture));

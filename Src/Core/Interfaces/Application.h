@@ -43,6 +43,11 @@ struct TLogExport {
   std::vector<String> OtherXMLParameters = {};
 };
 
+/// A log cannot be made a page.
+struct ExportIOException : Exception {
+  using Exception::Exception;
+};
+
 /// Through which a host, or an action that includes a project, works with one project: it has the
 /// project, its log, and the message channels and variables of its runs.
 class IKWApplicationInstance : public virtual IInterface {

@@ -42,8 +42,8 @@ struct TStatsObj {
 
 /// What of a build is exported.
 struct TLogPart {
-  String TargetID = {};  // only this target
-  String ActionID = {};  // or only this action
+  std::optional<String> TargetID = {};  // only this target
+  std::optional<String> ActionID = {};  // or only this action
   bool IncludeChildren = true;
 };
 

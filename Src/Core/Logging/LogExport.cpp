@@ -411,14 +411,14 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
   if (hasRoot) writer->WriteHeader(*this, end, title, projectFileName);
   if (FDeleted) {
     // Only the history knows of it.
-  } else if (!part.TargetID.empty()) {
+  } else if (part.TargetID) {
     // In XML, targets stand beside others: the element above them all is not theirs.
     for (const int64_t logID :
-         FindRows(isText ? "LogID" : "DISTINCT ParentID", ltActionList, part.TargetID)) {
+         FindRows(isText ? "LogID" : "DISTINCT ParentID", ltActionList, *part.TargetID)) {
       writer->WriteRowsBelow(logID);
     }
-  } else if (!part.ActionID.empty()) {
-    for (const int64_t logID : FindRows("LogID", ltAction, part.ActionID)) writer->WriteRow(logID);
+  } else if (part.ActionID) {
+    for (const int64_t logID : FindRows("LogID", ltAction, *part.ActionID)) writer->WriteRow(logID);
   } else {
     writer->WriteRowsBelow(FLogID);
   }

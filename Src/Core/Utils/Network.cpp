@@ -44,4 +44,20 @@ std::vector<TServerData> ReadComputerList(
   return servers;
 }
 
+namespace {
+
+class TKWListComputers : public TWeakReferencedObject, public virtual IKWComputerList {
+ public:
+  int Count() const override { return int(FServers.size()); }
+  String Name(int index) const override { return FServers.at(index).Name; }
+  void Rescan() override { FServers = ReadComputerList(); }
+
+ private:
+  std::vector<TServerData> FServers;
+};
+
+}  // namespace
+
+Ref<IKWComputerList> CreateComputerList() { return New<TKWListComputers>(); }
+
 }  // namespace Lumra

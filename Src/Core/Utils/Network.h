@@ -15,4 +15,14 @@ std::vector<TNetworkItem> BrowseNetwork(
 std::vector<TServerData> ReadComputerList(
     const std::function<void(const TServerData& server, bool& stops)>& onNewServer = {});
 
+/// Lets hosts offer the computers of the network.
+class IKWComputerList : public virtual IInterface {
+ public:
+  virtual int Count() const = 0;
+  virtual String Name(int index) const = 0;
+  /// Searches the network. Until then the list is empty.
+  virtual void Rescan() = 0;
+};
+Ref<IKWComputerList> CreateComputerList();
+
 }  // namespace Lumra

@@ -37,7 +37,11 @@ void TVariableNamespace::Create() {
 }
 
 void TVariableNamespace::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& variable : Variables()) proc(Supports<ISerializable>(variable));
+  for (const auto& variable : Variables()) {
+    // A project that sees the variables of another is saved with its own.
+    const auto proxy = Supports<TVariableProxy>(variable);
+    if (const auto own = proxy ? proxy->GetHidden() : variable) proc(Supports<ISerializable>(own));
+  }
 }
 
 void TVariableNamespace::AddChildObject(const Ref<ISerializable>& child) {
@@ -369,7 +373,8 @@ Ref<IVariable> TVariableNamespace::InsertProxyOf(const Ref<IVariable>& variable,
     throw Exception(u"Invalid namespace was choosen for overriding proxy variable into.");
   }
   const auto replaced = target->GetVariable(variable->GetName());
-  target->AddVariable(New<TVariableProxy>(variable));
+  const auto older = Supports<TVariableProxy>(replaced);
+  target->AddVariable(New<TVariableProxy>(variable, older ? older->GetHidden() : replaced));
   return replaced;
 }
 

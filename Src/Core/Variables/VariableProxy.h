@@ -8,8 +8,10 @@ namespace Lumra {
 /// Lets another namespace see a variable: its macros are expanded with what that namespace sees.
 class TVariableProxy : public TSerializableObject, public virtual IVariable {
  public:
-  explicit TVariableProxy(const Ref<IVariable>& variable)
-      : FVariable(variable), FScope(variable->GetVariableScope()) {}
+  /// It may hide the namespace's own variable of that name.
+  explicit TVariableProxy(const Ref<IVariable>& variable, const Ref<IVariable>& hidden = nullptr)
+      : FVariable(variable), FHidden(hidden), FScope(variable->GetVariableScope()) {}
+  const Ref<IVariable>& GetHidden() const { return FHidden; }
 
   /// Files hold the variable itself.
   Ref<TSerializableObject> GetImplementation() override;
@@ -68,7 +70,7 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
  private:
   TVariableExpanderFunc GetExpander() const;
 
-  const Ref<IVariable> FVariable;
+  const Ref<IVariable> FVariable, FHidden;
   std::atomic<TVariableScope> FScope;
   mutable std::mutex FLock;
   TVariableExpanderFunc FExpander;

@@ -21,8 +21,9 @@ TEST(CoreActions, AreInThePaletteOnceAndInOrder) {
       u"Flow Control: Action Group, ASync Action Group, While Loop, Exit Loop, Include Project, "
       u"Run Target, Exit Target, Stop Run, Try, Catch, Finally, End, Raise Exception, If .. "
       u"Then, Else, If Prev Action Failed, Switch, Case, Delay, For Loop\n"
-      u"Kestrelworks IDE: Set Estimated Progress Total (Deprecated), Set Build Status Message\n"
-      u"Misc: Comment\n"
+      u"Kestrelworks IDE: Export Log to File, Save Kestrelworks Project, Set Estimated Progress "
+      u"Total (Deprecated), Set Build Status Message\n"
+      u"Misc: Comment, Trigger Files Iterator\n"
       u"Property Sets: PropertySet define, PropertySet load from INI file, PropertySet load from "
       u"registry, PropertySet load from proj info, PropertySet save to INI file, PropertySet save "
       u"to Registry, PropertySet save to proj info, PropertySet increment value, PropertySet log "
@@ -30,8 +31,10 @@ TEST(CoreActions, AreInThePaletteOnceAndInOrder) {
       u"Stacks & Queues: Stack/Queue define, Stack/Queue Log Items, Stack/Queue Push Item, "
       u"Stack/Queue Pop, Stack/Queue Peek, Stack/Queue get Count, Stack/Queue Insert item, "
       u"Stack/Queue is Empty, Stack/Queue Clear, Stack/Queue Contains, Stack/Queue Iterator\n"
-            u"Variables: Append To Variable, Set Variable, If Variable Defined, Reset Variable to "
-            u"Default, Define Variable (Deprecated)\n");
+      u"Variables: Append To Variable, Set Variable, If Variable Defined, Reset Variable to "
+      u"Default, Define Variable (Deprecated)\n"
+      u"Windows: Windows Cred Manager Read, Windows Cred Manager Write, Windows Cred Manager "
+      u"Delete\n");
 }
 
 }  // namespace

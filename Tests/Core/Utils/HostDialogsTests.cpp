@@ -41,6 +41,7 @@ TEST_F(HostDialogs, GiveNewFilesAnExtension) {
 
 TEST_F(HostDialogs, ShowTheNetwork) {
   EXPECT_TRUE(ReadComputerList().empty());
+  const auto computers = CreateComputerList();
   HostMethods().EnumerateNetMethod = [](const TNetworkItem* container) {
     if (container && container->IsServer) return std::vector<TNetworkItem>();
     if (container) {
@@ -58,6 +59,10 @@ TEST_F(HostDialogs, ShowTheNetwork) {
   ASSERT_EQ(list.size(), 4u);
   EXPECT_EQ(list[0].Name, u"A");
   EXPECT_EQ(list[1].Comment, u"printer");
+  EXPECT_EQ(computers->Count(), 0);
+  computers->Rescan();
+  EXPECT_EQ(computers->Count(), 4);
+  EXPECT_EQ(computers->Name(1), u"B");
   EXPECT_EQ(ReadComputerList([](const TServerData& server, bool& stops) {
               stops = server.Name == u"B";
             }).size(),

@@ -43,13 +43,14 @@ class TKWBaseIterator : public TKWAction,
   void SetVariableNotCompulsory(bool isNotCompulsory) { FVariableNotCompulsory = isNotCompulsory; }
   /// Need not be known.
   void SetIterationCount(int count) { FIteration.SetCount(count); }
+  /// From 1 on.
+  int GetCurrentIteration() const { return FIteration.GetCurrent(); }
 
  private:
   TVariableName GetIterationVariable() const override { return FKWVariable; }
   bool IsVariableCompulsory() const override { return !FVariableNotCompulsory; }
   bool FailsWithoutIterations() const override { return FFailIfNoIterations; }
   int GetIterationCount() const { return FIteration.GetCount().value_or(0); }
-  int GetCurrentIteration() const { return FIteration.GetCurrent(); }
 
   TVariableName FKWVariable;
   bool FVariableNotCompulsory = false, FFailIfNoIterations = false;

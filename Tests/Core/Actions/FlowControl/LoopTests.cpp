@@ -1,4 +1,6 @@
+#include "Base/AtExit.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Interfaces/TriggerFiles.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -6,6 +8,7 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::IsSupersetOf;
 
 /// Of lines such as "Looping with I set to 3".
 std::vector<String> ValuesIn(const std::vector<String>& log) {
@@ -158,6 +161,48 @@ TEST_F(Loops, ExitLoopGoesOnBehindTheInnermost) {
   EXPECT_THAT(LogOf(u"action.loop.exit; begin; end"),
               ElementsAre(u"E No loop found.. the Exit Loop action must be inside a loop or "
                           u"iterator."));
+}
+
+/// Of a build that two files have triggered.
+class TFakeTriggerFiles : public TWeakReferencedObject,
+                          public virtual IKWTriggerFiles,
+                          public virtual IKWTriggerFileInfo {
+ public:
+  int GetCount() const override { return 2; }
+  Ref<IKWTriggerFileInfo> GetItem(int index) const override {
+    Index = index;
+    return const_cast<TFakeTriggerFiles*>(this);
+  }
+  String GetFileName() const override { return Index == 0 ? u"a.c" : u"b.c"; }
+  String GetVersion() const override { return u"7"; }
+  String GetUserName() const override { return u"joe"; }
+  String GetComment() const override { return u"fix"; }
+  String GetAction() const override { return u"edit"; }
+  String ToString() const override { return {}; }
+  String ToXMLString() const override { return {}; }
+  void Add(const String&, const String&, const String&, const String&, const String&) override {}
+  bool LoadFromFile(const String&) override { return false; }
+  void LoadFromTidewallContext(ITidewallContext&) override {}
+  String GetTriggerName() const override { return {}; }
+
+  mutable int Index = 0;
+};
+
+TEST_F(Loops, GoThroughTheFilesThatTriggeredTheBuild) {
+  Defined = {{u"F", TVariableType::btString}, {u"WHO", TVariableType::btString}};
+  const auto loop = [](StringView settings) {
+    return u"action.kwserver.triggerfiles.iterate; begin; filenamevariable = F; usernamevariable "
+           u"= WHO; " +
+           String(settings) + u"action.switch; begin; switchvalue = \"%F% %WHO%\"; end; end; ";
+  };
+  EXPECT_EQ(LogOf(loop(u""))[0], u"I 0 items in Trigger Files");
+  EXPECT_EQ(LogOf(loop(u"failifnoiterations = true; ")).back(),
+            u"E Failing because there are no iterations to perform.");
+  const TAtExit clean([] { TriggerFiles() = nullptr; });
+  TriggerFiles() = New<TFakeTriggerFiles>();
+  const auto log = LogOf(loop(u"versionvariable = NONE; "));
+  EXPECT_THAT(log, IsSupersetOf({u"I 2 items in Trigger Files", u"W Variable not defined : NONE",
+                                 u"I Switch value: a.c joe", u"I Switch value: b.c joe"}));
 }
 
 }  // namespace

@@ -1,0 +1,116 @@
+#include "Base/Paths.h"
+#include "Tests/Core/ProjectFiles.h"
+
+namespace Lumra {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+/// Actions that work on the running build itself.
+class RunningProject : public TProjectFiles {
+ protected:
+  std::vector<String> LogOf(StringView name) {
+    Open(name, TProjectLogMode::Load);
+    return Run();
+  }
+  /// As text to "o.txt".
+  String Export(StringView settings = u"") {
+    return u"action.log.export; begin; outputfile = " + GetPath(u"o.txt") +
+           u"; exportformat = efText; " + String(settings) + u"end; ";
+  }
+  std::string ReadText(StringView name) {
+    return ToUtf8(TFileReader::LoadFromFile(GetPath(name)).Text);
+  }
+};
+
+TEST_F(RunningProject, ExportsItsLogSoFar) {
+  Write(u"A.kwp8", {}, Say(u"one") + Export() + Say(u"two"));
+  EXPECT_THAT(LogOf(u"A.kwp8"),
+              ElementsAre(u"I Switch value: one", u"I Exporting log to file: " + GetPath(u"o.txt"),
+                          u"S Success", u"I Switch value: two"));
+  EXPECT_THAT(ReadText(u"o.txt"), HasSubstr("value: one"));
+  EXPECT_THAT(ReadText(u"o.txt"), Not(HasSubstr("value: two")));
+
+  Write(u"A.kwp8", {}, Export(u"exportformat = efHTML; templatefile = /none.xsl; "));
+  EXPECT_EQ(LogOf(u"A.kwp8").back(), u"E Error Exporting Log : Stylesheet not found: /none.xsl");
+}
+
+TEST_F(RunningProject, ExportsAPartOfItsLog) {
+  const String say =
+      u"action.switch; begin; id = {00000000-0000-0000-0000-00000000000A}; "
+      u"switchvalue = mine; end; ";
+  const String call = u"action.target.execute; begin; actionlistid = T2; end; ";
+  const String other = u"target; begin; name = Other; targetid = T2; rootaction; begin; " +
+                       Say(u"other") + u"end; end; ";
+  const struct {
+    StringView Settings;
+    bool HasMine, HasOther;
+  } cases[] = {
+      {u"exportfragment = expActionList; actionlistid = T2; ", false, true},
+      {u"exportfragment = expActionList; actionlistid = T9; ", false, false},
+      {u"exportfragment = expActionList; ", false, false},
+      {u"exportfragment = expAction; fragmentactionid = {00000000-0000-0000-0000-00000000000A}; ",
+       true, false},
+      {u"exportfragment = expAction; ", false, false},
+  };
+  for (const auto& [settings, hasMine, hasOther] : cases) {
+    Write(u"A.kwp8", {}, say + call + Export(settings), other);
+    const auto log = LogOf(u"A.kwp8");
+    EXPECT_EQ(log.back(), u"S Success");
+    EXPECT_EQ(log.at(log.size() - 2).starts_with(u"W "), !hasMine && !hasOther);
+    const std::string text = ReadText(u"o.txt");
+    EXPECT_EQ(text.find("value: mine") != text.npos, hasMine) << ToUtf8(settings);
+    EXPECT_EQ(text.find("value: other") != text.npos, hasOther) << ToUtf8(settings);
+  }
+}
+
+TEST_F(RunningProject, ExportsWhatTheIncludingOneWants) {
+  const struct {
+    StringView Settings;
+    bool HasParent, HasGrandparent;
+  } cases[] = {{u"", false, false},
+               {u"exportfromparenttarget = true; ", true, false},
+               {u"exportfromroot = true; ", true, true}};
+  for (const auto& [settings, hasParent, hasGrandparent] : cases) {
+    Write(u"C.kwp8", {}, Say(u"own") + Export(settings));
+    Write(u"B.kwp8", {}, Say(u"parent") + Include(u"C.kwp8"));
+    Write(u"A.kwp8", {}, Say(u"grandparent") + Include(u"B.kwp8"));
+    LogOf(u"A.kwp8");
+    const std::string text = ReadText(u"o.txt");
+    EXPECT_NE(text.find(": own"), text.npos) << ToUtf8(settings);
+    EXPECT_EQ(text.find(": parent") != text.npos, hasParent) << ToUtf8(settings);
+    EXPECT_EQ(text.find(": grandparent") != text.npos, hasGrandparent) << ToUtf8(settings);
+  }
+}
+
+TEST_F(RunningProject, SavesItselfOrACopy) {
+  const auto saveAs = [&](StringView name) {
+    return u"action.saveproject; begin; saveas = true; targetpath = " + GetPath(name) + u"; end; ";
+  };
+  Write(u"A.kwp8", {u"V"}, saveAs(u"copy.kwz8") + saveAs(u"copy.KWP8"));
+  EXPECT_THAT(LogOf(u"A.kwp8"),
+              ElementsAre(u"S Saved project file to " + GetPath(u"copy.kwz8"),
+                          u"E Error : The project file extension must be either .kwp8 or .kwz8"));
+  Open(u"copy.kwz8");
+  EXPECT_TRUE(Instance->GetProject()->GetVariables()->IsVariableDefined(u"V"));
+
+  Write(u"A.kwp8", {}, saveAs(u"none/copy.kwp8"));
+  EXPECT_EQ(LogOf(u"A.kwp8").at(0),
+            u"E An error occured saving the project file to " + GetPath(u"none/copy.kwp8") + u":");
+}
+
+TEST_F(RunningProject, SavesItsOwnVariablesAndNotThoseOfTheIncludingOne) {
+  Write(u"B.kwp8", {u"Both", u"OfB"}, u"action.saveproject; begin; end; ");
+  Write(u"A.kwp8", {u"Both", u"OfA"}, Include(u"B.kwp8"));
+  EXPECT_THAT(LogOf(u"A.kwp8"), Contains(u"S Saved project file to " + GetPath(u"B.kwp8")));
+  const std::string text = ReadText(u"B.kwp8");
+  EXPECT_THAT(text, HasSubstr("name = Both"));
+  EXPECT_THAT(text, HasSubstr("name = OfB"));
+  EXPECT_THAT(text, Not(HasSubstr("name = OfA")));
+}
+
+}  // namespace
+}  // namespace Lumra
