@@ -158,7 +158,7 @@ void TKWParallelGroupAction::RunBranches() {
   for (int i = 0; i < GetChildActionCount(); ++i) {
     if (GetChildAction(i)->GetIsRunable()) actions.push_back(GetChildAction(i));
   }
-  const size_t limit = FLimitThreads ? size_t(std::max(FMaxThreads, 1)) : actions.size();
+  const size_t limit = FLimitThreads ? size_t(std::max(FMaxThreads, 2)) : actions.size();
   const auto isAtWork = [](const auto& branch) { return !branch->Thread->GetFinished(); };
   const auto mustEnd = [&] { return IsStopSignalled() || GetTerminated(); };
   std::unique_lock lock(FBranchLock);
