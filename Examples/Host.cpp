@@ -139,7 +139,8 @@ static void ExportLog(IKWApplicationInstance& application, const String& fileNam
 
 /// Those beside the project come first, and only this run knows them: each checkout has its own.
 static void LoadPackages(const String& projectFile) {
-  const auto report = [](TPackageErrorReason, const String& package, const String& error) {
+  const auto report = [](TPackageErrorReason reason, const String& package, const String& error) {
+    if (reason == TPackageErrorReason::erAlreadyLoaded) return;
     std::cerr << ToUtf8(package.empty() ? error : package + u": " + error) << std::endl;
   };
   auto& native = CorePackageLoaderService();

@@ -12,6 +12,12 @@ class TNativeAction : public TKWAction {
     info.Answers = TActionFace{.Name = u"Native"};
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TNativeAction>(); }
+
+ protected:
+  bool Execute() override {
+    LogSuccess(u"Done by native code");
+    return true;
+  }
 };
 
 extern "C" void Initialize() {}
