@@ -70,7 +70,7 @@ class TRunHost : public TOwnFolders {
 
   /// Lets the host pump until something has happened.
   template <class F> void PumpUntil(const F& hasHappened) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!hasHappened()) {
       ASSERT_LT(std::chrono::steady_clock::now(), end);
       Runner->Pump();

@@ -54,13 +54,13 @@ TEST_F(AsyncGroup, RunsItsChildrenAtTheSameTime) {
 
 TEST_F(AsyncGroup, LimitsItsThreads) {
   String children;
-  for (int i = 0; i < 5; ++i) children += u"action.delay; begin; delay = 20; end; ";
+  for (int i = 0; i < 5; ++i) children += u"action.delay; begin; delay = 200; end; ";
   const auto log = LogOf(u"action.group.parallel; begin; limitthreads = true; maxthreads = 1; " +
                          children + u"action.comment; begin; end; end");
   EXPECT_EQ(log.at(1), u"I Thread Limit: 2");
   int running = 0, most = 0;
   for (const String& line : log) {
-    if (line == u"I Delay 20ms") most = std::max(most, ++running);
+    if (line == u"I Delay 200ms") most = std::max(most, ++running);
     if (line == u"S Delay expired, continuing run") --running;
   }
   EXPECT_EQ(most, 2);
