@@ -48,6 +48,12 @@ static void RegisterPropertyEditors() {
                  u"Uncompressed DSL Kestrelworks Projects (*.kwp8)|*.kwp8|"
                  u"Uncompressed XML Kestrelworks Projects (*.kwx8)|*.kwx8|"
                  u"Compressed Kestrelworks Projects (*.kwz8)|*.kwz8"});
+  service.RegisterPropertyEditor(ClassInfoOf<TExportLogAction>(), u"OutputFile",
+                                 {.Kind = TPropertyEditor::SaveFile,
+                                  .Title = u"Select Output File",
+                                  .DefaultExtension = u".html",
+                                  .Filter = u"HTMLFile (*.html;*.htm)|*.html;*.htm|"
+                                            u"XML Files (*.xml)|*.xml|Text Files(*.txt)|*.txt"});
   service.RegisterPropertyEditor(ClassInfoOf<TRunActionListAction>(), u"ActionListID",
                                  {.Kind = TPropertyEditor::PropertyPage});
 }
