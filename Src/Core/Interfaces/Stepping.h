@@ -64,6 +64,8 @@ class ITargetDependencyChain : public virtual IInterface {
  public:
   /// Whether it is there for the first time.
   virtual bool MarkAsRun(const String& targetID) = 0;
+  /// It has failed, and so has to run again before anything that needs it.
+  virtual void Forget(const String& targetID) = 0;
 };
 
 /// The targets at work in the whole run.

@@ -43,13 +43,18 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                                             const Ref<ITarget>& target) {
   const TAtExit restore([this, chain = FCall.DependencyChain] { FCall.DependencyChain = chain; });
   if (dependency.GetResetDependencyChain()) FCall.DependencyChain = New<TTargetDependencyChain>();
-  if (FCall.DependencyChain->MarkAsRun(target->GetTargetID())) {
-    StepTarget(target, dependency.GetParams().Get(), nullptr);
-  } else {
-    Log(Format(u"Skipping Target [%s]. It has already run in this call chain.",
-               target->GetListName()),
-        TStatusTag::Warning);
+  const String id = target->GetTargetID();
+  if (!FCall.DependencyChain->MarkAsRun(id)) {
+    return Log(Format(u"Skipping Target [%s]. It has already run in this call chain.",
+                      target->GetListName()),
+               TStatusTag::Warning);
   }
+  bool hasSucceeded = false;
+  const TAtExit forget([&] {
+    if (!hasSucceeded) FCall.DependencyChain->Forget(id);
+  });
+  StepTarget(target, dependency.GetParams().Get(), nullptr);
+  hasSucceeded = FState->GetRunResult();
 }
 
 void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParamValueList* values,
@@ -128,8 +133,7 @@ void TTargetDependencyRunner::SetParameter(ITargetParametersCollection& paramete
   }
   text =
       TExpressionExpander::ExpandExpression(FCall.Project.Get(), FCall.Variables.Get(), text, true);
-  // Lists of values write line breaks so.
-  text = FastReplace(text, u"@@-^-@@", LineBreak);
+  text = FastReplace(text, LineBreakWithinLine, LineBreak);
   parameter.SetAsVariant(text);
   // Now it has the type of the parameter.
   parameters.SetVariableValue(parameter.GetName(), parameter.GetAsVariant());

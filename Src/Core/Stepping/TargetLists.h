@@ -14,6 +14,10 @@ class TTargetDependencyChain : public TWeakReferencedObject, public virtual ITar
     const std::lock_guard lock(FLock);
     return FTargets.insert(targetID).second;
   }
+  void Forget(const String& targetID) override {
+    const std::lock_guard lock(FLock);
+    FTargets.erase(targetID);
+  }
 
  private:
   std::mutex FLock;

@@ -38,7 +38,8 @@ void TTargetRunner::ProcessCommands() {
 Ref<IKWAction> TTargetRunner::GetFirstAction(const ITarget& target) {
   const auto root = target.GetRootAction();
   const auto first = root->GetFirstExcutableChildAction();
-  if (first || !root->GetHasChildActions()) return first;
+  const bool canBeEmpty = !root->GetHasChildActions() || target.GetDependencies()->GetCount() > 0;
+  if (first || canBeEmpty) return first;
   throw Exception(u"ProcessInitialStepMode - first action is nil");
 }
 

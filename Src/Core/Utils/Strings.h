@@ -82,6 +82,9 @@ void ReplaceNoCase(String& text, StringView oldValue, StringView newValue, size_
 String FastTagReplace(StringView text, StringView startTag, StringView endTag,
                       const std::function<void(String& inner)>& replaceProc);
 
+/// Stands for a line break in a value of which files hold one line.
+inline constexpr StringView LineBreakWithinLine = u"@@-^-@@";
+
 /// The lines of a text, which end at CR LF, CR or LF. Only behind a CR LF at the end follows one
 /// more, an empty one.
 std::vector<StringView> SplitStr(StringView text);

@@ -56,15 +56,29 @@ TEST_F(TargetDependencyRunner, RunsEachOnceInAChainOfCalls) {
   EXPECT_EQ(RunMain().back(), u"E x");
 }
 
+TEST_F(TargetDependencyRunner, RunsAgainWhatHasFailed) {
+  AddTargetThatDependsOn(u"Main", {u"B"});
+  Add<TRaise>(AddTarget(u"B"), u"x");
+  Call->SetMaxRetryAttempts(1);
+  Call->SetRtryPauseInterval(0);
+  const auto log = RunMain();
+  EXPECT_EQ(std::ranges::count(log, u"E x"), 2);
+  EXPECT_EQ(log.back(), u"E x");
+  EXPECT_FALSE(Runner->GetRunResult());
+}
+
 TEST_F(TargetDependencyRunner, RunsWhatATargetWithoutActionsDependsOn) {
   AddTargetThatDependsOn(u"B", {});
+  AddTarget(u"Main")->GetDependencies()->Add(u"B", nullptr, true, false);
+  EXPECT_EQ(RunMain().back(), u"I Delay 1ms");
   Default->Clear();
+  Add<TComment>(Default);
   Default->GetDependencies()->Add(u"B", nullptr, true, false);
   EXPECT_EQ(Run()[0], u"I Delay 1ms");
   Add<TStopRun>(Project->GetActionLists()->GetListByName(u"B"), true);
   AddTargetThatDependsOn(u"C", {});
   Default->GetDependencies()->Add(u"C", nullptr, true, false);
-  EXPECT_EQ(Run()[2], u"I Delay 2ms");
+  EXPECT_EQ(Run()[2], u"I Delay 3ms");
 }
 
 TEST_F(TargetDependencyRunner, FailsTheCallerOfATargetThatDependsOnAMissingOne) {

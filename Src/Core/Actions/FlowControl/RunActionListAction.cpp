@@ -99,7 +99,8 @@ bool TRunActionListAction::Execute() {
   if (FActionListID.empty()) throw EFailAction(u"No Target selected");
   const auto target = FindTarget();
   if (!target) throw EFailAction(u"Target : " + FActionListID + u" not found in project!");
-  if (!target->GetRootAction()->GetFirstExcutableChildAction()) {
+  // One without actions may stand for those that it depends on.
+  if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
     SendMessage(u"Target Has No Actions",
                 FFailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
     return !FFailIfActionListEmpty;
