@@ -58,6 +58,10 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   bool Evaluate();
   bool EvaluateTerm(int term);
 
+  // One line for each value.
+  static String Store(const TStringList& values);
+  static void Restore(TStringList& values, StringView text);
+
   // Of the first term.
   TKWIfOperator GetIfOperator() const { return GetOperators(0); }
   void SetIfOperator(TKWIfOperator op) { SetOperators(0, op); }
@@ -66,10 +70,10 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   String GetValue2() const;
   void SetValue2(const String& value);
 
-  String GetLHSStorageString() const { return FLHSValues->GetText(); }
-  void SetLHSStorageString(const String& text) { FLHSValues->SetText(text); }
-  String GetRHSStorageString() const { return FRHSValues->GetText(); }
-  void SetRHSStorageString(const String& text) { FRHSValues->SetText(text); }
+  String GetLHSStorageString() const { return Store(*FLHSValues); }
+  void SetLHSStorageString(const String& text) { Restore(*FLHSValues, text); }
+  String GetRHSStorageString() const { return Store(*FRHSValues); }
+  void SetRHSStorageString(const String& text) { Restore(*FRHSValues, text); }
   String GetOperatorsStorageString() const { return FOperators->GetText(); }
   void SetOperatorsStorageString(const String& text) { FOperators->SetText(text); }
 

@@ -116,6 +116,13 @@ TEST_F(IfThen, CombinesItsTerms) {
   EXPECT_THAT(Run(), ElementsAre(u"E Error : No terms specified for evaluation."));
 }
 
+TEST_F(IfThen, KeepsLineBreaksInItsValues) {
+  Load(u"action.ifthen; begin; end");
+  Supports<TKWIfThenAction>(At(u"0"))->GetLHSValues().SetString(0, u"a\r\nb");
+  SetProject(LoadProject(SaveProject(*Project)));
+  EXPECT_EQ(At(u"0")->GetDescription(), u"If [a\r\nb] = []");
+}
+
 TEST_F(IfThen, ElseNeedsADecision) {
   const String missing =
       u"E Error : Previous Sibling Action must be an \"If Then\" Action, or the Parent Action "
