@@ -34,7 +34,7 @@ class TLogPrinter {
  public:
   explicit TLogPrinter(const Ref<IMessageChannel>& channel) {
     FDispatcher->SetTarget(HandlersOf(*this, &TLogPrinter::PrintStart, &TLogPrinter::PrintStatus,
-                                      &TLogPrinter::EndBuild));
+                                      &TLogPrinter::PrintStatusOfTarget, &TLogPrinter::EndBuild));
     FDispatcher->SetChannel(channel);
   }
   ~TLogPrinter() {
@@ -50,8 +50,14 @@ class TLogPrinter {
     if (!message.ActionHidden) std::cout << ToUtf8(message.ActionDescription) << std::endl;
   }
   void PrintStatus(const TCoreActionStatusMessage& message) {
-    String text =
-        u"  " + ValueNames<TStatusTag>()[int(message.Status)] + u": " + message.MessageText;
+    Print(message.Status, message.MessageText);
+  }
+  /// Such as that calls lie too deep.
+  void PrintStatusOfTarget(const TCoreTargetStatusMessage& message) {
+    Print(message.Status, message.MessageText);
+  }
+  static void Print(TStatusTag status, const String& message) {
+    String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
     std::erase(text, u'\r');
     std::cout << ToUtf8(text) << std::endl;
   }
