@@ -10,6 +10,8 @@
 
 namespace Lumra {
 
+class IProjectReader;
+
 /// Links a project with its variables, its channels and its log.
 class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicationInstance {
  public:
@@ -89,10 +91,10 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   void BeforeDestruction() override;
 
  private:
-  TProjectFileVersion ReadProject(const String& fileName);
+  Ref<IKWProject> ReadProject(IProjectReader& reader, const String& fileName) const;
   void ReadProjectInfo(bool attemptToUpgrade);
   void SaveProjectDebuggingInfo();
-  bool RemoveUndefinedActions(IKWAction& action);
+  bool RemoveUndefinedActions(IKWAction& action) const;
   void SetupVariableNameSpaces(const Ref<IVariableNameSpace>& parent);
   void SetApplicationVariable(StringView name, const String& value);
 

@@ -104,6 +104,30 @@ TEST_F(ApplicationLog, HasTheEndOfWhatRanLast) {
   EXPECT_GT(group.GetRunTime().Value * 86400, 0.04);
 }
 
+TEST_F(ApplicationLog, NamesTheActionWhoseConditionIsWrong) {
+  Load(Write(u"demo.kwp8",
+             u"action.delay\nbegin\naction.script\nbegin\nname = Condition\n"
+             u"script = 1+\nend\nend"));
+  RunBuild();
+  EXPECT_NE(ExportText({}).find("Action : Delay 1 second [Error]"), std::string::npos)
+      << ExportText({});
+  EXPECT_EQ(GetBuild()->GetErrorActions(), 1);
+}
+
+TEST_F(ApplicationLog, GoesOnWhenAnotherProjectCannotBeLoaded) {
+  Load(Write(u"demo.kwp8", Fails));
+  RunBuild();
+  EXPECT_THROW(Load(Write(u"bad.kwp8", u"nothing")), EKWProjectLoadException);
+  EXPECT_EQ(Instance->GetProjectFileName(), GetPath(u"demo.kwp8"));
+  RunBuild();
+  EXPECT_EQ(GetLogCount(), 2);
+
+  const auto other = NewApplicationInstance(true);
+  EXPECT_EQ(MessageOf([&] { other->LoadProject(GetPath(u"demo.kwp8"), TProjectLogMode::Load); }),
+            u"Exception: Unable to read log file: " + GetPath(u"demo.kwl8") +
+                u" : Log file is locked by another Kestrelworks instance");
+}
+
 TEST_F(ApplicationLog, MakesAPage) {
   Load(Write(u"demo.kwp8", Fails));
   RunBuild();
@@ -178,6 +202,8 @@ TEST_F(ApplicationLog, FollowsItsProject) {
   EXPECT_EQ(Instance->GetLogFile()->GetFileName(), GetPath(u"other/b.kwl8"));
   EXPECT_EQ(GetLogCount(), 2);
   Load(GetPath(u"my.app.kwp8"));
+  EXPECT_EQ(GetLogCount(), 1);
+  Instance->SaveProject(GetPath(u"my&app.kwp8"), true);  // has the same log
   EXPECT_EQ(GetLogCount(), 1);
 
   // Whoever wants a temporary log keeps it under the same name.

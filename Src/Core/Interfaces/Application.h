@@ -95,6 +95,8 @@ class IKWApplicationInstance : public virtual IInterface {
   /// The target that a run begins with.
   virtual String GetEntryActionListID() const = 0;
   virtual void SetEntryActionListID(const String& id) = 0;
+  /// Until the host can show a message box for scripts; see HostMethods. A console hears nothing of
+  /// the progress of actions.
   virtual bool GetIsConsole() const = 0;
   virtual bool GetIsInteractive() const = 0;
   virtual void SetIsInteractive(bool isInteractive) = 0;

@@ -71,7 +71,8 @@ class IKWBuildHistoryItem : public virtual IInterface {
   /// What ran in another run, or in the build itself. Hidden actions with errors always count.
   virtual std::vector<TKWLogItem> GetLogItems(int64_t parentLogID, bool includeHidden) const = 0;
   virtual std::optional<TKWLogItem> GetLogItem(int64_t logID) const = 0;
-  /// Line by line.
+  /// Line by line. A group of messages stands between "@STARTGROUP@", the number of its
+  /// TMessageGroupType, "@" and its name, and "@ENDGROUP".
   virtual std::vector<TKWLogMessageItem> GetMessagesForLogItem(int64_t logID) const = 0;
   /// The first ones, or all when the count is 0. A count of 1 gives the last one.
   virtual std::vector<TKWLogItem> GetActionsInError(int count = 0) const = 0;
@@ -81,8 +82,9 @@ class IKWBuildHistoryItem : public virtual IInterface {
   /// begins with "action:" or "message:".
   virtual std::vector<TKWLogItem> FindActionsWithDescription(StringView text) const = 0;
 
-  /// As text or XML. The title stands for that of the build unless it is empty. Without the name of
-  /// a file, a temporary one is made that nobody else may read. Returns the name.
+  /// As text or XML, of which TransformLog makes a page. The title stands for that of the build
+  /// unless it is empty. Without the name of a file, a temporary one is made that nobody else may
+  /// read. Returns the name.
   virtual String ExportBuildLog(const TLogExport& settings, const TLogPart& part, StringView title,
                                 StringView projectFileName) const = 0;
 };

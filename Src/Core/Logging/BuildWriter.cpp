@@ -127,13 +127,14 @@ void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
       substr(?, 1, 400), substr(?, 1, 100), ?, ?))",
       {FBuildID, message.ActionID, message.OriginalActionID, message.ActionInstance, parentID,
        ltAction, message.MessageDateTime, message.ActionLogTitle, message.ActionName,
-       message.ActionClassName, message.ActionStatus, message.ActionHidden});
+       message.ActionClassName, TKWActionStatus::bsRunning, message.ActionHidden});
   AddRun(message.ActionID, message.ActionInstance);
 }
 
 void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
   using enum TKWActionStatus;
-  const TKWActionStatus status = message.ActionStatus;
+  // Still ready is an action whose condition could not be told, which ends the target.
+  const auto status = message.ActionStatus == bsReady ? bsError : message.ActionStatus;
   ++FTotalActions;
   FSkippedActions += status == bsSkipped || status == bsCompletedSkipped;
   FSuccessfulActions += status == bsCompleted;

@@ -72,7 +72,6 @@ class LogArchive : public testing::Test {
     message.ActionLogTitle = id;
     message.ActionName = u"Step";
     message.ActionClassName = u"TStep";
-    message.ActionStatus = bsRunning;
     message.ActionHidden = isHidden;
     message.ParentActionID = parent;
     message.ParentActionInstance = 1;
