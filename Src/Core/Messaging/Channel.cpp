@@ -1,3 +1,4 @@
+#include "Base/Threads.h"
 #include "Core/Messaging/Messaging.h"
 #include "Core/Messaging/MessagingControl.h"
 
@@ -26,6 +27,19 @@ class TOwnedMessageChannel : public TWeakReferencedObject, public virtual IMessa
   std::atomic<bool> FIncludeParentID = false;
   String FOwnerID;
 };
+
+/// Lets a record end on the thread that made it, since memory that goes from thread to thread is
+/// slow. The main thread may not post again for long, and so would keep what a record refers to.
+void KeepUntilHandled(const TPostedMessage& message) {
+  if (MainThread::IsCurrent()) return;
+  constexpr size_t Most = 100;
+  static thread_local std::deque<TPostedMessage> onTheirWay;
+  while (!onTheirWay.empty() &&
+         (onTheirWay.front().use_count() == 1 || onTheirWay.size() >= Most)) {
+    onTheirWay.pop_front();
+  }
+  onTheirWay.push_back(message);
+}
 
 class TLumraMessageChannel : public TOwnedMessageChannel {
  public:
@@ -61,6 +75,7 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
   void PostMessage(const TPostedMessage& message) override {
     if (!FEnabled) return;
     TMessagingControl::PushbackIfNeeded();
+    KeepUntilHandled(message);
     for (const Ref<IMessageDispatcher>& dispatcher : GetDispatchers()) {
       if (FEnabled) dispatcher->PostMessage(message);
     }

@@ -66,7 +66,7 @@ class TMessageQueue {
       if (!FIsEnabled || !FTarget) return;
       FMessages.push_back(message);
       TMessagingControl::ChangeGlobalQueueDepth(1);
-      if (FMessages.size() > 1) return;  // the thread is awake already
+      if (FMessages.size() != (FIsIdle ? 1 : BatchSize)) return;
     }
     FHasChanged.notify_one();
   }
@@ -76,9 +76,7 @@ class TMessageQueue {
     TMessagingControl::NeverPushBackThisThread();
     for (;;) {
       std::unique_lock lock(FLock);
-      FHasChanged.wait(lock, [&] {
-        return FIsOver || !FBatch.empty() || (!FMessages.empty() && IsDelivering());
-      });
+      WaitForWork(lock);
       if (FIsOver) return;
       // When the target has changed, the next one gets the rest.
       if (FBatch.empty()) TakeBatch();
@@ -114,6 +112,18 @@ class TMessageQueue {
   static constexpr size_t BatchSize = 20;
 
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
+
+  /// The first record after a while comes through at once. Those that follow closely come together,
+  /// since to wake a thread for each costs more than to handle it.
+  void WaitForWork(std::unique_lock<std::mutex>& lock) {
+    const auto hasWork = [this](size_t least) {
+      return FIsOver || !FBatch.empty() || (FMessages.size() >= least && IsDelivering());
+    };
+    if (FHasChanged.wait_for(lock, 1ms, [&] { return hasWork(BatchSize); })) return;
+    FIsIdle = true;
+    FHasChanged.wait(lock, [&] { return hasWork(1); });
+    FIsIdle = false;
+  }
 
   void TakeBatch() {
     const auto end = FMessages.begin() + std::min(FMessages.size(), BatchSize);
@@ -158,6 +168,7 @@ class TMessageQueue {
   std::deque<TPostedMessage> FMessages;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
+  bool FIsIdle = false;  // the thread waits for a first record
   bool FIsBusy = false;
   std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for the target
   bool FIsOver = false;
