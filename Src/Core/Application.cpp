@@ -90,7 +90,8 @@ bool TKWApplication::RemoveUndefinedActions(IKWAction& action) const {
   if (!FindInterface<IKWCustomUserAction>(&action) || !action.GetActionTypeID().empty()) {
     return true;
   }
-  const String name = action.InternalGetActionName();
+  String name = action.InternalGetActionName();
+  if (name.empty()) name = action.GetDescription();  // the definition would have told
   if (FKWAPDefnNotFoundProc && FKWAPDefnNotFoundProc(name)) {
     throw Exception(u"KWAP Definition not found for action: " + name);
   }

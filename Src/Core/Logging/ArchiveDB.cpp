@@ -130,10 +130,11 @@ bool TKWLogArchiveDBImpl::DeleteSomeRows() {
 void TKWLogArchiveDBImpl::MarkAsDeleted(std::string_view condition, TDatabase::TValues values) {
   if (GetReadOnly()) return;
   const auto lock = FDatabase->Lock();
-  FDatabase->Execute(
+  const int count = FDatabase->Execute(
       R"(UPDATE "$:KWBuildHistory" SET Deleted = 1, LogID = 0 WHERE NOT Deleted AND )" +
           std::string(condition),
       values);
+  if (count == 0) return;
   FHasDeletedRows = true;
   FHasWork.Set();
 }
