@@ -98,13 +98,14 @@ bool TKWApplication::RemoveUndefinedActions(IKWAction& action) const {
   return false;
 }
 
-bool TKWApplication::SaveProject(const String& fileName, bool attachToNewProject) {
+bool TKWApplication::SaveProject(const String& name, bool attachToNewProject) {
   if (FSaving.exchange(true)) return false;
   const struct TReset {
     ~TReset() { Flag = false; }
     std::atomic<bool>& Flag;
   } reset{FSaving};
 
+  const String fileName = TPathUtils::ExpandRelativePath(name, {});
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName,
                                                              GetDefaultFileEncoding());
   FProjectIsReadOnly = false;

@@ -5,6 +5,7 @@
 
 #include "Base/Format.h"
 #include "Core/Interfaces/Logging.h"
+#include "Core/Logging/Transformer.h"
 #include "Core/Options/Logging.h"
 #include "Core/Startup.h"
 #include "Core/Utils/Files.h"
@@ -156,6 +157,9 @@ TEST_F(ApplicationLog, MakesAPage) {
                       .HTMLStyle = TLogExportHTMLStyle::Custom});
             }),
             u"ExportIOException: Stylesheet not found: /mine.xsl");
+  EXPECT_EQ(
+      MessageOf([] { TransformLog(u"/none.xml", {.FileName = u"/tmp/o.html"}, {}, nullptr); }),
+      u"ExportIOException: XML file not found: /none.xml");
   EXPECT_EQ(temporaryFiles(), before);
 }
 

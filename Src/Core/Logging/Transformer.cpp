@@ -67,6 +67,7 @@ static std::map<String, String> GetParameters(const TLogExport& settings, const 
 
 void TransformLog(const String& xmlFileName, const TLogExport& settings, const String& startedBy,
                   IStringExpand* expander) {
+  if (!FileExists(xmlFileName)) throw ExportIOException(u"XML file not found: " + xmlFileName);
   const String styleSheet = GetStyleSheet(settings);
   if (!FileExists(styleSheet)) throw ExportIOException(u"Stylesheet not found: " + styleSheet);
   const TXSLTemplate page(TXMLDocument::FromFile(styleSheet));

@@ -4,7 +4,7 @@
 
 namespace Lumra {
 
-/// Makes a page of an exported log in XML. Of the settings, the format counts as HTML.
+/// Makes a page of a log that was exported as XML with its root. The settings are for the page.
 void TransformLog(const String& xmlFileName, const TLogExport& settings, const String& startedBy,
                   IStringExpand* expander);
 
