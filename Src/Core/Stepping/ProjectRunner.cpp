@@ -132,6 +132,7 @@ void TProjectRunner::OnTaskMessage(const TTaskMessage& message) {
   switch (message.ID) {
     case smStateChanged:
       FState = message.Get<TSummaryState>();
+      if (OnStateChanged) OnStateChanged(*this);
       return;
     case smException:
       std::rethrow_exception(message.Get<std::exception_ptr>());

@@ -54,6 +54,8 @@ class TProjectRunner {
 
   /// Each run ends with one call.
   std::function<void(TProjectRunner&)> OnCompleted;
+  /// The host can do something else than before; see GetState.
+  std::function<void(TProjectRunner&)> OnStateChanged;
 
  protected:
   // For hosts that show included projects; see IStepper.

@@ -35,6 +35,9 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   bool GetIsIncluded() const override { return FIsIncluded; }
   void SetIsIncluded(bool isIncluded) override { FIsIncluded = isIncluded; }
   bool GetIsPseudoActionList() const override { return FIsPseudo; }
+  // For hosts, which may mark the target that runs after a failure.
+  bool GetIsFailure() const { return FIsFailure; }
+  void SetIsFailure(bool isFailure) { FIsFailure = isFailure; }
   void SetProject(const Ref<IKWProject>& project) override;
 
   Ref<IKWAction> GetRootAction() const override { return FRootAction; }
@@ -78,7 +81,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   Ref<ITargetDependencies> FDependencies;
   /// The project, or what stands in for it, that a copy was made for.
   Ref<ISerializable> FProxy;
-  bool FIsMain = false, FIsIncluded = false, FIsPseudo = false;
+  bool FIsMain = false, FIsFailure = false, FIsIncluded = false, FIsPseudo = false;
   // While it runs, its copies in other threads count too, and the host looks on.
   std::atomic<TTargetState> FStatus = TTargetState::asStopped;
   std::atomic<int> FRunInstance = 0;

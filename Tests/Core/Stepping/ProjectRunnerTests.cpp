@@ -219,9 +219,10 @@ TEST_F(ProjectRunner, EndsTheRunWhenAnotherProjectComes) {
 TEST_F(ProjectRunner, SkipsThePauseAfterAnAction) {
   const auto action = Add<TDelay>(Default, 0);
   action->SetPauseInterval(60'000);
+  Runner->OnStateChanged = [](TProjectRunner& runner) {
+    if (runner.GetState().CanSkipPauseInterval) runner.SkipPauseInterval();
+  };
   Runner->Run();
-  PumpUntil([&] { return Runner->GetState().CanSkipPauseInterval; });
-  Runner->SkipPauseInterval();
   PumpUntilCompleted();
   EXPECT_TRUE(Runner->GetRunResult());
 }
