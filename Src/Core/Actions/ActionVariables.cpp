@@ -4,7 +4,9 @@
 #include "Core/Interfaces/PropertySets.h"
 #include "Core/Utils/Crypto.h"
 #include "Core/Utils/ErrorReporting.h"
+#include "Core/VariableSense/ExpressionEngine.h"
 #include "Core/VariableSense/ExpressionExpander.h"
+#include "Core/Variables/Passwords.h"
 #include "Core/Variables/VariableLists.h"
 
 namespace Lumra {
@@ -70,8 +72,10 @@ std::vector<String> TKWAction::GetVariablesNameDefaultValuePairs() const {
 
 String TKWAction::ExpandString(StringView text, bool raiseExceptions) {
   if (text.empty()) return {};
+  String own = ActionExpandExpression(text);
+  if (!HasReferences(own)) return own;
   return TExpressionExpander::ExpandExpression(GetProject().Get(), GetVariableNameSpace().Get(),
-                                               ActionExpandExpression(text), raiseExceptions);
+                                               own, raiseExceptions);
 }
 
 String TKWAction::ExpandStringWithDefaultValues(StringView text, bool raiseExceptions) {
@@ -83,8 +87,10 @@ String TKWAction::ExpandStringWithDefaultValues(StringView text, bool raiseExcep
 
 String TKWAction::SafeExpandExpression(StringView text, bool raiseExceptions) {
   if (text.empty()) return {};
+  String own = ActionExpandExpression(text);
+  if (!HasReferences(own)) return HidePasswords(std::move(own));
   return TExpressionExpander::SafeExpandExpression(GetProject().Get(), GetVariableNameSpace().Get(),
-                                                   ActionExpandExpression(text), raiseExceptions);
+                                                   own, raiseExceptions);
 }
 
 TVariableExpanderFunc TKWAction::GetExpander() {

@@ -47,7 +47,7 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
   void SetEnabled(bool value) override { FEnabled = value; }
   bool HasSubscribers() const override {
     const std::lock_guard lock(FLock);
-    return FEnabled && !FDispatchers.empty();
+    return FEnabled && !FDispatchers->empty();
   }
 
   TOnErrorMethod GetOnError() const override {
@@ -63,33 +63,43 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
   }
 
   void Subscribe(const Ref<IMessageDispatcher>& value) override {
-    const std::lock_guard lock(FLock);
-    const auto end = FDispatchers.end();
-    if (std::find(FDispatchers.begin(), end, value) == end) FDispatchers.push_back(value);
+    ChangeDispatchers([&](auto& dispatchers) {
+      if (std::ranges::find(dispatchers, value) == dispatchers.end()) dispatchers.push_back(value);
+    });
   }
   void UnSubscribe(const Ref<IMessageDispatcher>& value) override {
-    const std::lock_guard lock(FLock);
-    std::erase(FDispatchers, value);
+    ChangeDispatchers([&](auto& dispatchers) { std::erase(dispatchers, value); });
   }
 
   void PostMessage(const TPostedMessage& message) override {
     if (!FEnabled) return;
     TMessagingControl::PushbackIfNeeded();
     KeepUntilHandled(message);
-    for (const Ref<IMessageDispatcher>& dispatcher : GetDispatchers()) {
+    const auto dispatchers = GetDispatchers();
+    for (const Ref<IMessageDispatcher>& dispatcher : *dispatchers) {
       if (FEnabled) dispatcher->PostMessage(message);
     }
   }
 
  private:
-  std::vector<Ref<IMessageDispatcher>> GetDispatchers() const {
+  using TDispatchers = std::vector<Ref<IMessageDispatcher>>;
+
+  std::shared_ptr<const TDispatchers> GetDispatchers() const {
     const std::lock_guard lock(FLock);
     return FDispatchers;
+  }
+  /// In a copy, as others may be posting to those there are.
+  template <class F> void ChangeDispatchers(const F& change) {
+    std::shared_ptr<const TDispatchers> former;  // ends outside the lock
+    const std::lock_guard lock(FLock);
+    const auto changed = std::make_shared<TDispatchers>(*FDispatchers);
+    change(*changed);
+    former = std::exchange(FDispatchers, changed);
   }
 
   std::atomic<bool> FEnabled = true;
   TOnErrorMethod FOnError;
-  std::vector<Ref<IMessageDispatcher>> FDispatchers;
+  std::shared_ptr<const TDispatchers> FDispatchers = std::make_shared<TDispatchers>();
 };
 
 /// Stands for the channel of a parent, in an included project.

@@ -131,7 +131,7 @@ TSummaryState TProjectRunner::GetState() const {
 void TProjectRunner::OnTaskMessage(const TTaskMessage& message) {
   switch (message.ID) {
     case smStateChanged:
-      FState = message.Get<TSummaryState>();
+      FState = FStepper->TakeState();
       if (OnStateChanged) OnStateChanged(*this);
       return;
     case smException:

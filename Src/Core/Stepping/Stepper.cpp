@@ -105,7 +105,13 @@ void TStepper::TargetUpdated() {
   const TSummaryState state(*FTargets.back()->GetStepState());
   if (state == FSummaryState) return;
   FSummaryState = state;
-  SendToOwner({smStateChanged, state});
+  if (!std::exchange(FHasToldState, true)) SendToOwner(smStateChanged);
+}
+
+TSummaryState TStepper::TakeState() {
+  const std::lock_guard lock(FLock);
+  FHasToldState = false;
+  return FSummaryState;
 }
 
 TCancellationToken TStepper::GetCancellationToken() const {

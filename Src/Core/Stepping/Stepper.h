@@ -25,7 +25,7 @@ enum TStepperCommand {
 /// What the host hears from that task.
 enum TStepperMessage {
   smCompleted = 20,
-  smStateChanged = 50,  // with a TSummaryState
+  smStateChanged = 50,  // TakeState tells the latest
   smException = 99      // with the std::exception_ptr of which the run died
 };
 
@@ -52,6 +52,9 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   void SetOnOpenProject(const TOnOpenProject& handler) { FOnOpenProject = handler; }
   void SetOnReleaseProject(const TOnReleaseProject& handler) { FOnReleaseProject = handler; }
   void SetOnProjectReady(const TOnProjectReady& handler) { FOnProjectReady = handler; }
+
+  /// The host hears of no further change until it has asked.
+  TSummaryState TakeState();
 
   void HandleMessage(const TTaskMessage& message) override;
 
@@ -81,6 +84,7 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   /// A step ends before the next action of any target that lies no deeper than this.
   size_t FStepDepth = 0;
   TSummaryState FSummaryState;
+  bool FHasToldState = false;
 };
 
 }  // namespace Lumra

@@ -43,7 +43,8 @@ void TTargetRunner::RunStep(TStep& step) {
   if (RunInWindow(step)) SetNextAction(ChooseNextAction(step));
 }
 
-/// Tells the host whether it can terminate the action now.
+/// Tells the host whether it can terminate the action now. The next action follows at once, so its
+/// start tells what the end of this one has changed.
 class TTargetRunner::TTerminateWatch {
  public:
   TTerminateWatch(const Ref<TTargetRunner>& runner, const Ref<IKWAction>& action)
@@ -58,7 +59,6 @@ class TTargetRunner::TTerminateWatch {
   ~TTerminateWatch() {
     FAction.SetCanTerminateChanged({});
     FRunner.FState->SetCanTerminate(false);
-    FRunner.FCall.Stepper->TargetUpdated();
   }
 
  private:

@@ -189,8 +189,10 @@ TEST_F(ProjectRunner, TerminatesTheActionAtWorkAndWithItTheBuild) {
   Add<TEnd>(Default);
   const auto last = Add<TDelay>(Default, 0);
   const auto action = Add<TDelay>(AddTarget(u"Called"), 60'000);
+  action->SetCanTerminate(false);
   Runner->Run();
   PumpUntil([&] { return action->GetActionStatus() == bsRunning; });
+  Runner->Pump();  // what was told before that
   EXPECT_FALSE(Runner->GetState().CanTerminateAction);
   action->SetCanTerminate(true);
   PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
