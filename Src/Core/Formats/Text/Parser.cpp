@@ -101,6 +101,7 @@ static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView
 
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name) {
   constexpr StringView CustomPrefix = u"as.";
+  const int line = FCurrentToken.Range.Start.Line;
   String value;
   const bool isRead = ReadPropertyValue(value);
   if (SameText(name.substr(0, CustomPrefix.size()), CustomPrefix)) {
@@ -118,7 +119,9 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
   if (!property) {
     // What an unknown class had is no news.
     const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
-    if (!isSkipped) TDebugLogger::OutputDebugString(u"Unknown property : " + String(name));
+    if (!isSkipped) {
+      TDebugLogger::OutputDebugString(Format(u"Unknown property : %s in line %d", name, line));
+    }
     return isRead || GetErrors().size() < MaxErrors;
   }
   if (isRead) SetStoredText(object, *property, value, *FProject);
