@@ -3,6 +3,7 @@
 #include <array>
 #include <ranges>
 
+#include "Base/Format.h"
 #include "Base/Paths.h"
 #include "Core/Scripting/DispatchBase.h"
 #include "Core/Utils/DateTime.h"
@@ -26,7 +27,7 @@ bool ReadBoolean(TXMLNode element, StringView name) {
 TDateTime ReadDate(TXMLNode element, StringView name) {
   const String text = ReadText(element, name);
   const auto date = TDateTimeUtils::TryStrToDateExact(text, u"yyyy-MM-dd hh:nn:ss", 0);
-  if (!date) throw EConvertError(u"'" + text + u"' is not a valid date and time");
+  if (!date) throw EConvertError(Format(u"'%s' is not a valid date and time: %s", text, name));
   return *date;
 }
 

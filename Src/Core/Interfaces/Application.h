@@ -131,7 +131,8 @@ class IKWApplicationInstance : public virtual IInterface {
                                const TLogExport& settings, const String& sourceID) = 0;
 };
 
-/// With a log or without. Exception until the core has been started.
+/// Exception until the core has been started. Each load decides anew whether there is a log,
+/// whatever the flag says.
 Ref<IKWApplicationInstance> NewApplicationInstance(bool useLogFile);
 using TApplicationFactory = Ref<IKWApplicationInstance> (*)(bool useLogFile);
 void SetApplicationFactory(TApplicationFactory factory);

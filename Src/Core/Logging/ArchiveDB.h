@@ -50,7 +50,6 @@ class TKWLogArchiveDBImpl {
   /// False when there are none left.
   bool DeleteSomeRows();
   void MarkAsDeleted(std::string_view condition, TDatabase::TValues values);
-  void CheckMaximumBuilds(int maxBuilds);
 
   const String FFileName;
   std::unique_ptr<TFileLock> FFileLock;

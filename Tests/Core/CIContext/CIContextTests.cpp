@@ -166,7 +166,7 @@ TEST_F(TidewallContextTest, RefusesOtherVersions) {
 TEST_F(TidewallContextTest, RaisesForWhatCannotBeLeftOut) {
   const String start = u"<context context-major-version='2'>";
   EXPECT_EQ(MessageOf([&] { Load(start + u"<build/></context>"); }),
-            u"EConvertError: '' is not a valid date and time");
+            u"EConvertError: '' is not a valid date and time: started-at");
   EXPECT_EQ(MessageOf([&] { Load(start + u"<variables><variable/></variables></context>"); }),
             u"EArgumentException: name attribute missing from variable");
 }
