@@ -37,6 +37,7 @@ Ref<IVariableNameSpace> TRootAction::GetVariableNameSpace() const {
 void Actions::RegisterTypes() {
   TCoreIoCRegister::RegisterType<IKWActionValidateErrorList, TKWActionValidateErrorList>();
   TCoreIoCRegister::RegisterType<IActionBreakPointList, TActionBreakPointList>();
+  TCoreIoCRegister::RegisterType<IKWActionOutputMonitor, TKWActionOutputMonitor>();
   TSerializationRegistry::RegisterClasses<TKWAction, TRootAction, TBuildScript,
                                           TKWActionOutputMonitor>();
   SecretKeys().try_emplace(u"ImpersonateToken", u"hw4<>+8mz5r!");
