@@ -168,7 +168,9 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
 }
 
 void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {
-  const TRun* const run = FindAction(message.ActionID, message.ActionInstance);
+  const TRun* run = FindAction(message.ActionID, message.ActionInstance);
+  // Before its start, an action may tell what is wrong with the condition of its breakpoint.
+  if (!run) run = FindRun(message.TargetCurrentID, message.ActionListInstance);
   if (!run) {
     RaiseUnknown(message.ActionID, message.ActionInstance, u" Message: " + message.MessageText);
   }

@@ -104,6 +104,8 @@ class LogArchive : public testing::Test {
     TCoreActionStatusMessage message;
     message.ActionID = id;
     message.ActionInstance = 1;
+    message.TargetCurrentID = u"Default";
+    message.ActionListInstance = 1;
     message.MessageText = text;
     message.Status = tag;
     Log->Receive(message);
@@ -150,6 +152,7 @@ TEST_F(LogArchive, KeepsTheHistoryOfBuilds) {
   Run(u"Good");
   Run(u"Skipped", {}, bsSkipped);
   Run(u"Ignored", {}, bsErrorIgnored);
+  Tell(u"Bad", u"The breakpoint has no condition");
   StartAction(u"Bad");
   for (int i = 0; i < 25; ++i) Tell(u"Bad", NumberToText(i));
   EndAction(u"Bad", bsError);
@@ -172,6 +175,7 @@ TEST_F(LogArchive, KeepsTheHistoryOfBuilds) {
   EXPECT_EQ(target.LogItemType, TLogItemType::liActionList);
   EXPECT_FALSE(target.Result);
   EXPECT_EQ(build->GetLogItems(target.LogID, false).size(), 4);
+  EXPECT_EQ(build->GetMessagesForLogItem(target.LogID).size(), 1);
 
   Log->Close();
   EXPECT_EQ(Log->GetLogCount(), 0);
