@@ -1,5 +1,6 @@
 #include "Core/Interfaces/FlowControl.h"
 #include "Core/Stepping/TargetRunner.h"
+#include "Core/Variables/Namespace.h"
 
 namespace Lumra {
 
@@ -95,6 +96,7 @@ static void Increment(IKWAction& action, const String& name) {
 }
 
 static void CountError(IKWAction& action, bool isIgnored) {
+  const TNameSpaceLock lock(*action.GetProject()->GetVariables());  // other branches may fail, too
   if (isIgnored) {
     Increment(action, u"KWIGNOREDERRORS");
     Increment(action, u"KWIGNOREDBUILDERRORS");

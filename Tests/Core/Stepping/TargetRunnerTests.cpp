@@ -167,6 +167,17 @@ TEST_F(TargetRunner, CountsErrorsAndGoesOnAfterThoseThatAreIgnored) {
   EXPECT_EQ(failing->GetRunCount(), 0);
 }
 
+TEST_F(TargetRunner, CountsTheErrorsOfBranches) {
+  Project->GetVariables()->AddVariable({.Name = u"KWERRORCOUNT", .DefaultValue = u"0"});
+  Project->GetVariables()->SetVariableValue(u"KWERRORCOUNT", 0);
+  const auto group = Add<TAsyncGroup>(Default);
+  for (int i = 0; i < 4; ++i) {
+    Add<TRaise>(Add<TLoop>(group, 50), u"x")->SetIgnoreFailure(true);
+  }
+  Run();
+  EXPECT_EQ(Project->GetVariables()->GetVariableValue(u"KWERRORCOUNT").AsInteger(), 200);
+}
+
 TEST_F(TargetRunner, EndsTheTargetWhenATryBlockIsBroken) {
   class TBroken : public TTry {
     bool Execute() override { return LogError(u"broken"), false; }
