@@ -31,7 +31,8 @@ class IManagedAssembly : public virtual IInterface {
   virtual Ref<IManagedObject> CreateInstance(StringView typeName) = 0;
 };
 
-/// Managed code that can be unloaded as a whole, which happens when nothing refers to it any more.
+/// Managed code that can be unloaded as a whole. That happens once nothing refers to it any more and
+/// no thread is at work in other managed code.
 class IManagedDomain : public virtual IInterface {
  public:
   /// By its full name, or that of its file without the extension, in any case. None when there is

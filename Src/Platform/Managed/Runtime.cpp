@@ -7,6 +7,7 @@
 #include <atomic>
 #include <mutex>
 #include <optional>
+#include <shared_mutex>
 
 #include "Platform/Managed/Values.h"
 #include "Platform/Modules.h"
@@ -56,6 +57,44 @@ class TObjectAccess {
   void* const FRegion;
 };
 
+/// Domains that nobody uses any more. While the runtime unloads one, it loses classes that others
+/// need, and so they wait until no thread is at work in managed code. Nor can that thread unload
+/// them on which the runtime drops what managed code no longer uses, since that waits for it.
+class TUnusedDomains {
+ public:
+  void Add(uint32_t handle) {
+    {
+      const std::lock_guard lock(FLock);
+      FHandles.push_back(handle);
+    }
+    UnloadAll();
+  }
+  /// If that is possible now.
+  void UnloadAll();
+
+  // Each thread counts once, whatever it calls from there.
+  void BeginWork() {
+    if (Depth++ == 0) FWork.lock_shared();
+  }
+  void EndWork() {
+    if (--Depth > 0) return;
+    FWork.unlock_shared();
+    UnloadAll();
+  }
+  /// For the thread that drops objects. Somebody may wait for it just now.
+  static inline thread_local int Depth = 0;
+
+ private:
+  std::shared_mutex FWork;
+  std::mutex FLock;
+  std::vector<uint32_t> FHandles;
+};
+
+TUnusedDomains& UnusedDomains() {
+  static TUnusedDomains& domains = *new TUnusedDomains;
+  return domains;
+}
+
 /// Objects can be used in their own domain only. Managed code at work on this thread may have
 /// another. The thread must be known to the runtime.
 class TInDomain {
@@ -67,6 +106,13 @@ class TInDomain {
   ~TInDomain() { mono_domain_set(FOuter, false); }
 
  private:
+  struct TWork {
+    TWork() { UnusedDomains().BeginWork(); }
+    TWork(const TWork&) = delete;
+    ~TWork() { UnusedDomains().EndWork(); }
+  };
+
+  const TWork FWork;  // it may wait, and so comes first
   const TObjectAccess FAccess;
   MonoDomain* const FOuter;
 };
@@ -156,44 +202,27 @@ class TManagedDomain : public TWeakReferencedObject, public virtual IManagedDoma
   uint32_t FRootHandle;  // of what stands for that in the root domain
 };
 
-/// Domains that nobody uses any more. The thread on which the runtime drops what managed code no
-/// longer uses cannot unload them, since that waits for it. They wait for the next who needs one.
-struct TUnusedDomains {
-  static inline thread_local bool IsDroppingObjects = false;
-
-  void Add(uint32_t handle) {
-    {
-      const std::lock_guard lock(FLock);
-      FHandles.push_back(handle);
-    }
-    if (!IsDroppingObjects) UnloadAll();
+void TUnusedDomains::UnloadAll() {
+  if (Depth > 0) return;
+  std::vector<uint32_t> handles;
+  {
+    const std::lock_guard lock(FLock);
+    if (FHandles.empty() || !FWork.try_lock()) return;
+    std::swap(handles, FHandles);
   }
-  void UnloadAll() {
-    std::vector<uint32_t> handles;
-    {
-      const std::lock_guard lock(FLock);
-      std::swap(handles, FHandles);
+  AttachThread();
+  ++Depth;
+  for (const uint32_t handle : handles) {
+    const TInDomain inRoot(RootDomain);
+    try {
+      InvokeMethod("Unload", nullptr, {mono_gchandle_get_target(handle)});
+    } catch (const ECLRException&) {
+      // Managed code has unloaded it before.
     }
-    if (!handles.empty()) AttachThread();
-    for (const uint32_t handle : handles) {
-      const TInDomain inRoot(RootDomain);
-      try {
-        InvokeMethod("Unload", nullptr, {mono_gchandle_get_target(handle)});
-      } catch (const ECLRException&) {
-        // Managed code has unloaded it before.
-      }
-      mono_gchandle_free(handle);
-    }
+    mono_gchandle_free(handle);
   }
-
- private:
-  std::mutex FLock;
-  std::vector<uint32_t> FHandles;
-};
-
-TUnusedDomains& UnusedDomains() {
-  static TUnusedDomains& domains = *new TUnusedDomains;
-  return domains;
+  --Depth;
+  FWork.unlock();
 }
 
 // What Host.cs calls. No exception may pass through managed code.
@@ -229,9 +258,9 @@ MonoArray* InvokeProgram(TManagedDomain* owner, IDispatch* target, MonoString* m
 }
 
 void ReleaseProgram(IDispatch* target) {
-  const bool wasDropping = std::exchange(TUnusedDomains::IsDroppingObjects, true);
+  ++TUnusedDomains::Depth;
   target->Release();
-  TUnusedDomains::IsDroppingObjects = wasDropping;
+  --TUnusedDomains::Depth;
 }
 
 /// The runtime takes the signals of crashes, and would then write pages and look for a debugger.
