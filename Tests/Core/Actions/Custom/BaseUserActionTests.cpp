@@ -55,6 +55,15 @@ TEST_F(BaseUserAction, DescribesItselfByItsProperties) {
   EXPECT_FALSE(timed->GetEnableTimeout());
 }
 
+TEST_F(BaseUserAction, LogsItsPropertiesWithoutSecrets) {
+  auto log = RunAction(
+      u"demo.base\nbegin\nactiontypeid = \"{B1}\"\nas.key = nQllZHqN\n"
+      u"logactionproperties = True\nend");
+  ASSERT_GT(log.size(), 3);
+  EXPECT_THAT(std::vector(log.end() - 3, log.end()),
+              ElementsAre(u"I Source = a.txt", u"I Overwrite = False", u"I Key = *****"));
+}
+
 TEST_F(BaseUserAction, ReportsWhatItsScriptFindsWrong) {
   RunAction(u"demo.base\nbegin\nactiontypeid = \"{B1}\"\nend");
   const auto action = GetAction();
