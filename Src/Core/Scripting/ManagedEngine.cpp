@@ -148,7 +148,7 @@ bool TKWManagedScriptEngine::ExecuteScript(const IKWUserScriptDef& script, Varia
                                            StringView actionScript, StringView packageScript) {
   const auto params = script.GetParams();
   auto parameters = ReadParameters(*params, TKWEventParamType::ptInOut);
-  parameters.push_back({ResultName, true, false});
+  parameters.push_back({ResultName, {}, false});
   bool isOK = false;
   try {
     isOK = Run({{u"Action CommonScript", String(actionScript)},

@@ -16,7 +16,7 @@ using enum TKWActionStatus;
 constexpr StringView PackageText =
     uR"(<kwactionpackage name="Demo" kwversion="80">
 <action name="Copy" category="Test" id="{A1}" serialize-as="demo.copy" type="Script"
-  base="%s" language="JavaScript">
+  base="%s" language="%s">
 <properties>
   <property name="Source" type="string"><defaultvalue><![CDATA[a.txt]]></defaultvalue></property>
   <property name="Variable" type="string"><defaultvalue><![CDATA[Item]]></defaultvalue></property>
@@ -40,13 +40,14 @@ class ScriptBasedAction : public TUserActions {
     StringView Name, Text;
   };
 
-  static void Load(StringView base, const std::vector<TScript>& scripts) {
+  static void Load(StringView base, const std::vector<TScript>& scripts,
+                   StringView language = u"JavaScript") {
     String text;
     for (const auto& [name, code] : scripts) {
       text += Format(u"<script name=\"%s\"><scriptcode><![CDATA[%s]]></scriptcode></script>", name,
                      code);
     }
-    LoadPackageText(Format(PackageText, base, text));
+    LoadPackageText(Format(PackageText, base, language, text));
   }
   std::vector<String> RunCopy(StringView properties = {}, StringView children = {}) {
     return RunAction(
@@ -159,6 +160,21 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
           {u"OnInterpretResult", interpret}});
     EXPECT_EQ(RunCopy(Format(u"as.source = \"%s\"", program)), log) << ToUtf8(program);
     EXPECT_EQ(GetStatus(), status) << ToUtf8(program);
+  }
+}
+
+TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
+  const struct {
+    StringView Language, Path;
+  } cases[] = {{u"JavaScript", u"return Context.Properties.Source;"},
+               {u"VBScript", u"GetExecutablePath = Context.Properties.Source"},
+               {u"Python", u"Result = Context.Properties.Source"}};
+  for (const auto& [language, path] : cases) {
+    Load(u"Execute Program Action", {{u"GetExecutablePath", path}}, language);
+    EXPECT_THAT(RunCopy(u"as.source = pwd"), testing::SizeIs(1));
+    EXPECT_EQ(GetStatus(), bsCompleted) << ToUtf8(language);
+    EXPECT_THAT(RunCopy(u"as.source = false"), ElementsAre());
+    EXPECT_EQ(GetStatus(), bsError) << ToUtf8(language);
   }
 }
 
