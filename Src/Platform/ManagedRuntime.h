@@ -31,13 +31,14 @@ class IManagedAssembly : public virtual IInterface {
   virtual Ref<IManagedObject> CreateInstance(StringView typeName) = 0;
 };
 
-/// Managed code that can be unloaded as a whole. That happens once nothing refers to it any more and
-/// no thread is at work in other managed code.
+/// Managed code that can be unloaded as a whole. That happens once nothing refers to it any more
+/// and no thread is at work in other managed code.
 class IManagedDomain : public virtual IInterface {
  public:
-  /// By its full name, or that of its file without the extension, in any case. None when there is
-  /// none; ECLRException for one that cannot be used.
-  virtual Ref<IManagedAssembly> LoadAssembly(StringView name) = 0;
+  /// By its full name, or that of its file without the extension, in any case. What it needs may
+  /// lie in the folder, too, unless that is empty. None when there is none; ECLRException for one
+  /// that cannot be used.
+  virtual Ref<IManagedAssembly> LoadAssembly(StringView name, StringView folder) = 0;
   /// Managed code can do that by itself. Then its objects are of no use any more.
   virtual bool IsUnloaded() = 0;
 };

@@ -216,8 +216,9 @@ public sealed class Domain : MarshalByRefObject {
   public static Domain GetCurrent() { return Current; }
 
   // False for one that is missing.
-  public object[] Load(string name) {
+  public object[] Load(string name, string folder) {
     return Guard(() => {
+      if (folder != "" && !folders.Contains(folder)) folders = folders.Prepend(folder).ToArray();
       try {
         return new object[] {Assembly.Load(name) != null};
       } catch (FileNotFoundException) {

@@ -176,7 +176,7 @@ class TManagedDomain : public TWeakReferencedObject, public virtual IManagedDoma
  public:
   TManagedDomain(StringView name, const std::vector<String>& folders);
 
-  Ref<IManagedAssembly> LoadAssembly(StringView name) override;
+  Ref<IManagedAssembly> LoadAssembly(StringView name, StringView folder) override;
   bool IsUnloaded() override;
 
   /// Exception when managed code has unloaded it.
@@ -316,9 +316,10 @@ void TManagedDomain::BeforeDestruction() {
   UnusedDomains().Add(FRootHandle);
 }
 
-Ref<IManagedAssembly> TManagedDomain::LoadAssembly(StringView name) {
+Ref<IManagedAssembly> TManagedDomain::LoadAssembly(StringView name, StringView folder) {
   const TInDomain inDomain(Get());
-  MonoArray* const result = CheckResult(Invoke("Load", {ToManagedText(name)}));
+  MonoArray* const result =
+      CheckResult(Invoke("Load", {ToManagedText(name), ToManagedText(folder)}));
   const bool isThere = FromManaged(result, GetFinder()).at(0).AsBoolean();
   return isThere ? New<TManagedAssembly>(this, name) : nullptr;
 }

@@ -1,5 +1,6 @@
 #include "Core/Actions/Custom/DotNetAction.h"
 
+#include "Base/Paths.h"
 #include "Core/Actions/Programs/CommandLine.h"
 #include "Core/Interfaces/HostMethods.h"
 
@@ -144,7 +145,7 @@ Ref<IManagedObject> TKWDotNetCustomAction::GetActionObject() {
   FIsListening = true;
   Ref<IManagedAssembly> assembly;
   try {
-    assembly = cache->LoadAssembly(definition.Assembly);
+    assembly = cache->LoadAssembly(definition.Assembly, ExtractFilePath(definition.FileName));
   } catch (const ECLRException& error) {
     LogError(u"Failed to load Assembly " + definition.Assembly);
     throw EAssemblyLoadException(error.GetMessage());

@@ -16,7 +16,7 @@ namespace {
 
 class TKWAssemblyCache : public TWeakReferencedObject, public virtual IAssemblyCache {
  public:
-  Ref<IManagedAssembly> LoadAssembly(const String& name) override;
+  Ref<IManagedAssembly> LoadAssembly(const String& name, StringView folder) override;
   void UnloadDomain() override;
   void BuildFinished() override;
   void AddUnloadNotify(const Ref<IAppDomainUnloadNotify>& listener) override;
@@ -96,13 +96,13 @@ void TKWAssemblyCache::EnsureDomain() {
   FDomain = CreateManagedDomain(u"Kestrelworks8", folders);
 }
 
-Ref<IManagedAssembly> TKWAssemblyCache::LoadAssembly(const String& name) {
+Ref<IManagedAssembly> TKWAssemblyCache::LoadAssembly(const String& name, StringView folder) {
   const std::lock_guard lock(FLock);
   EnsureDomain();
   const String key = GetKey(name);
   const auto known = FAssemblies.find(key);
   if (known != FAssemblies.end()) return known->second;
-  const auto assembly = FDomain->LoadAssembly(key);
+  const auto assembly = FDomain->LoadAssembly(key, folder);
   if (!assembly) RaiseNotFound(key);
   return FAssemblies.emplace(key, assembly).first->second;
 }

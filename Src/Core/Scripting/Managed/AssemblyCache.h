@@ -13,9 +13,10 @@ class IAppDomainUnloadNotify : public virtual IInterface {
 /// The assemblies that the process has loaded, all in one domain. From any thread.
 class IAssemblyCache : public virtual IInterface {
  public:
-  /// By its full name, if there is a comma in it, else by that of its file. ECLRException for one
-  /// that is missing or cannot be used.
-  virtual Ref<IManagedAssembly> LoadAssembly(const String& name) = 0;
+  /// By its full name, if there is a comma in it, else by that of its file, which may lie in the
+  /// folder instead of those of the program. ECLRException for one that is missing or cannot be
+  /// used.
+  virtual Ref<IManagedAssembly> LoadAssembly(const String& name, StringView folder = {}) = 0;
   /// The next use loads assemblies anew. Code that still runs comes to its end first. Nothing
   /// happens where the machine's options keep managed code for good.
   virtual void UnloadDomain() = 0;

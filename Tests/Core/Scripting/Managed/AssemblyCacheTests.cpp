@@ -1,8 +1,11 @@
 #include <signal.h>
 
 #include "Base/ClassInfo.h"
+#include "Base/Paths.h"
 #include "Base/Threads.h"
 #include "Core/Scripting/Managed/AssemblyCache.h"
+#include "Core/Utils/Path.h"
+#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
 
 namespace Lumra {
@@ -48,7 +51,7 @@ class TListener : public TWeakReferencedObject, public virtual IAppDomainUnloadN
   Ref<IManagedObject> Object;
 };
 
-class AssemblyCache : public testing::Test {
+class AssemblyCache : public TOwnFolders {
  protected:
   /// Managed code lets go of what it no longer uses when it likes, or at its end.
   static void TearDownTestSuite() { CoreAssemblyCache()->UnloadDomain(); }
@@ -110,6 +113,13 @@ TEST_F(AssemblyCache, TellsWhatIsWrong) {
   }
   EXPECT_THAT(ToUtf8(MessageOf([&] { Call(action, u"Nothing", {}); })),
               testing::HasSubstr("MissingMethodException"));
+}
+
+TEST_F(AssemblyCache, LooksBesideAPackageToo) {
+  const String known = JoinPath(TPathUtils::GetAppPath(), u"ActionDefs/Assemblies/4.0");
+  std::filesystem::copy(RealPath(known + u"/TestActions.dll"), RealPath(GetPath(u"Tool.dll")));
+  const auto assembly = CoreAssemblyCache()->LoadAssembly(u"tool", GetPath({}));
+  EXPECT_TRUE(assembly->CreateInstance(u"Acme.Actions.Copy"));
 }
 
 TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
