@@ -3,6 +3,7 @@
 #include "Core/Actions/Custom/Context.h"
 #include "Core/Actions/Custom/PackageDef.h"
 #include "Core/Actions/FlowControl/BaseIterator.h"
+#include "Core/Actions/FlowControl/FlowControlBase.h"
 #include "Core/Actions/Programs/MultiExecAction.h"
 #include "Core/Interfaces/ActionObjects.h"
 #include "Core/Interfaces/CustomActions.h"
@@ -27,6 +28,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
                           public virtual IKWCustomActionEvents,
                           public virtual IKWActionValidation,
                           public virtual IKWIteratorAction,
+                          public virtual IDecisionAction,
                           public virtual IKWActionNeedsRuntimeReset,
                           public virtual IStdIOCallback,
                           protected IIteratedValues {
@@ -67,6 +69,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void AddValidationErrorMessage(const String& subject, const String& message) override;
   void AddOptionsValidationError(const String& message, const Ref<IInterface>& options) override;
 
+  bool TestResult() const override { return FDecision == true; }
   void EndAction(bool result) override;
   void ExitLoop() override { FIteration.Exit(); }
   bool IsLoopAction() const override { return IsOfType(TKWUserActionBaseType::IteratorAction); }

@@ -87,13 +87,16 @@ TEST_F(ScriptBasedAction, DecidesWhetherItsChildrenRun) {
     std::vector<String> Log;
     TKWActionStatus Status;
   } cases[] = {{u"return true;", {u"E child"}, bsCompleted},
-               {u"return false;", {}, bsCompletedSkipped},
+               {u"return false;", {u"E else"}, bsCompletedSkipped},
                {u"throw 'x';",
                 {u"E Error Executing script : OnExecute", u"E x", u"E Line: 1\r\nChar : 6"},
                 bsError}};
   for (const auto& [script, log, status] : cases) {
     Load(u"Decision Action", {{u"OnExecute", script}});
-    EXPECT_EQ(RunCopy({}, Format(Say, u"child")), log) << ToUtf8(script);
+    const String actions =
+        Format(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\n%s\nend\naction.else\nbegin\n%s\nend",
+               Format(Say, u"child"), Format(Say, u"else"));
+    EXPECT_EQ(RunAction(actions), log) << ToUtf8(script);
     EXPECT_EQ(GetStatus(), status) << ToUtf8(script);
   }
 }
