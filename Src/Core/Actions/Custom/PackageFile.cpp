@@ -70,11 +70,19 @@ class TElement {
       value = form == TForm::Raw ? String(text) : UnEscapeForXML(text);
     }
   }
-  template <std::integral T> void Number(StringView name, T& value, T unwritten = -1) {
+  /// What is no number counts as the given one, or is an error if there is none.
+  template <std::integral T>
+  void Number(StringView name, T& value, T unwritten = -1,
+              std::optional<std::type_identity_t<T>> otherwise = 0) {
     if (FIsWriting) {
       if (value != unwritten) FNode.SetAttribute(name, NumberToText(value));
     } else if (FNode.HasAttribute(name)) {
-      value = T(TextToNumber<int64_t>(FNode.GetAttribute(name)).value_or(0));
+      const StringView text = FNode.GetAttribute(name);
+      const auto number = TextToNumber<int64_t>(text);
+      if (!number && !otherwise) {
+        throw EActionPackage(Format(u"%s: '%s' is not a valid integer value", name, text));
+      }
+      value = number ? T(*number) : *otherwise;
     }
   }
   /// An empty text for false is not written.
@@ -170,7 +178,7 @@ void MapEvent(TElement& xml, TKWUserActionEventDef& event) {
 void MapScript(TElement& xml, TKWUserScriptDef& script) {
   xml.Attribute(u"name", script.Name, TForm::Raw);
   int type = int(script.ScriptType);
-  xml.Number(u"scripttype", type);
+  xml.Number(u"scripttype", type, -1, std::nullopt);
   if (type < 0 || type > int(TKWScriptType::stStandalone)) {
     throw EActionPackage(Format(u"Script [%s] has no script type %d", script.Name, type));
   }
@@ -264,7 +272,7 @@ void MapAction(TElement& xml, TKWUserActionDef& action) {
   xml.Attribute(u"progid", action.ProgID, TForm::Raw);
   xml.Flag(u"typeenabled", action.Enabled, u"-1", u"0");
   xml.Attribute(u"searchkeywords", action.SearchKeyWords);
-  xml.Number(u"codepage", action.CodePage, 1u);
+  xml.Number(u"codepage", action.CodePage, 1u, 1u);
   xml.Attribute(u"propertypagefactory", action.PropertyPageFactory, TForm::Raw, TWhen::IfSet);
   xml.Attribute(u"assembly", action.Assembly, TForm::Raw, TWhen::IfSet);
   xml.Attribute(u"descriptionformat", action.DescriptionFormat, TForm::Raw);
@@ -313,7 +321,7 @@ void MapOptions(TElement& xml, TKWUserOptionsDef& options) {
   xml.Attribute(u"guid", options.OptionGUID, TForm::Raw);
   xml.Attribute(u"category", options.Category, TForm::Raw);
   xml.Attribute(u"optionkeyname", options.OptionsKeyName, TForm::Raw);
-  xml.Number(u"framehelptopic", options.OptionsFrameHelpTopic, ~0u);
+  xml.Number(u"framehelptopic", options.OptionsFrameHelpTopic, ~0u, std::nullopt);
   String location = options.OptionsLocation == olUser ? u"USER" : u"MACHINE";
   xml.Attribute(u"optionslocation", location, TForm::Raw);
   options.OptionsLocation = location == u"USER" ? olUser : olMachine;
@@ -406,6 +414,7 @@ void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
 void LoadPackageFromFile(TKWUserActionPackageDef& package, const String& fileName,
                          bool withDisabled) {
   package.FileName = fileName;
+  if (withDisabled && !FileExists(fileName)) return;
   if (!SameText(ExtractFileExt(fileName), u".kwapx")) {
     return LoadPackage(package, TXMLDocument::FromFile(fileName), withDisabled);
   }

@@ -14,7 +14,8 @@ struct EActionPackage : Exception {
 
 // Into a new package. EActionPackage when it is none, is of a later version, or has another
 // password.
-/// What is switched off is left out, unless an editor asks for it too.
+/// What is switched off is left out, unless an editor asks for it too. For that a file that is not
+/// there yet is an empty package.
 void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
                  bool withDisabled = false);
 void LoadPackageFromFile(TKWUserActionPackageDef& package, const String& fileName,

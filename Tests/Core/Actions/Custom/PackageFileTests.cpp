@@ -114,6 +114,8 @@ TEST_F(PackageFile, ReadsOldAndRefusesWrongOnes) {
       {packageOf(u"name='x' kwversion='abc'"), u""},
       {packageOf(u"name='x'", u"<action type='Foo'/>"),
        u"EActionPackage: Unknown KWUserActionType : Foo"},
+      {packageOf(u"name='x'", u"<options framehelptopic='Foo'/>"),
+       u"EActionPackage: framehelptopic: 'Foo' is not a valid integer value"},
   };
   for (const auto& [xml, error] : cases) EXPECT_EQ(MessageOf([&] { Read(xml); }), error);
 
