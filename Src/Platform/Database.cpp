@@ -136,6 +136,7 @@ TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, TValues value
     FPool.pop_back();
   }
   int place = 0;
+  FTexts.reserve(values.size());
   for (const TValue& value : values) {
     ++place;
     if (const auto number = std::get_if<int64_t>(&value.Value)) {
@@ -143,8 +144,8 @@ TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, TValues value
     } else if (const auto real = std::get_if<double>(&value.Value)) {
       sqlite3_bind_double(FStatement, place, *real);
     } else if (const auto text = std::get_if<StringView>(&value.Value)) {
-      const std::string bytes = ToUtf8(*text);
-      sqlite3_bind_text64(FStatement, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT,
+      const std::string& bytes = FTexts.emplace_back(ToUtf8(*text));
+      sqlite3_bind_text64(FStatement, place, bytes.data(), bytes.size(), SQLITE_STATIC,
                           SQLITE_UTF8);
     } else {
       sqlite3_bind_null(FStatement, place);

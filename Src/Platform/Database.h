@@ -64,6 +64,7 @@ class TDatabase {
     const std::lock_guard<std::recursive_mutex> FLock;
     std::vector<sqlite3_stmt*>& FPool;
     sqlite3_stmt* FStatement;
+    std::vector<std::string> FTexts;  // which the statement refers to
   };
 
   /// Makes a missing file, unless it is to be read only.

@@ -8,8 +8,6 @@
 
 namespace Lumra {
 
-static String KeyOf(const String& id, int instance) { return id + NumberToText(instance); }
-
 TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message)
     : FDatabase(database),
       FWrite(HandlersOf(*this, &T::LogMessage, &T::StartAction, &T::EndAction,
@@ -100,7 +98,7 @@ void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
   if (!run) return;
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.ActionListResult, run->LogID});
-  FRuns.erase(KeyOf(message.TargetCurrentID, message.ActionListInstance));
+  FRuns.erase({message.TargetCurrentID, message.ActionListInstance});
 }
 
 void TBuildWriter::LogTargetMessage(const TCoreTargetStatusMessage& message) {
@@ -145,8 +143,8 @@ void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
     FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
                       {message.MessageDateTime, message.ActionResult, status, run->LogID});
   }
-  const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance);
-  if (list && !message.ActionResult) {
+  if (message.ActionResult) return;
+  if (const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance)) {
     FDatabase.Execute(R"(UPDATE "$" SET Result = 0 WHERE LogID = ?)", {list->LogID});
   }
 }
@@ -164,7 +162,7 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
     FDatabase.Execute(R"(UPDATE "$" SET HasChildErrors = 1 WHERE LogID IN (?, ?))",
                       {run ? run->LogID : 0, list ? list->LogID : 0});
   }
-  FRuns.erase(KeyOf(message.ActionID, message.ActionInstance));
+  FRuns.erase({message.ActionID, message.ActionInstance});
 }
 
 void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {
@@ -215,7 +213,7 @@ void TBuildWriter::RaiseUnknown(const String& actionID, int instance, const Stri
 }
 
 TBuildWriter::TRun* TBuildWriter::FindRun(const String& id, int instance) {
-  const auto run = FRuns.find(KeyOf(id, instance));
+  const auto run = FRuns.find({id, instance});
   return run == FRuns.end() ? nullptr : &run->second;
 }
 
@@ -227,11 +225,11 @@ TBuildWriter::TRun* TBuildWriter::FindAction(const String& id, int instance) {
       R"(SELECT LogID FROM "$" WHERE LogID > ? AND ActionID = ? AND Instance = ? AND LogType = ?
       ORDER BY LogID DESC LIMIT 1)",
       {FLogID, id, instance, ltAction});
-  return logID ? &(FRuns[KeyOf(id, instance)] = {logID}) : nullptr;
+  return logID ? &(FRuns[{id, instance}] = {logID}) : nullptr;
 }
 
 void TBuildWriter::AddRun(const String& id, int instance) {
-  FRuns[KeyOf(id, instance)] = {FDatabase.GetLastRowID()};
+  FRuns[{id, instance}] = {FDatabase.GetLastRowID()};
 }
 
 int64_t TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <map>
 
 #include "Core/Messaging/Messaging.h"
 #include "Platform/Database.h"
@@ -55,7 +55,7 @@ class TBuildWriter {
   const TMessageTarget FWrite;
   String FBuildID;
   int64_t FLogID = 0;
-  std::unordered_map<String, TRun> FRuns;  // by identifier and instance
+  std::map<std::pair<String, int>, TRun> FRuns;  // by identifier and instance
   int FTotalActions = 0, FSuccessfulActions = 0, FSkippedActions = 0, FErrorActions = 0,
       FIgnoredActions = 0;
 };
