@@ -103,6 +103,17 @@ static void AddMark(const std::string& mark, std::vector<std::string>& variables
   }
 }
 
+// Lets a program of the system give up the rights of this process, and then become the other one.
+static void ChangeUser(const TUser& user, std::string& program,
+                       std::vector<std::string>& arguments) {
+  if (access(program.c_str(), X_OK) != 0) throw EOSError(errno);
+  arguments[0] = program;
+  const std::string rights[] = {"setpriv", "--reuid=" + std::to_string(user.ID),
+                                "--regid=" + std::to_string(user.GroupID), "--init-groups", "--"};
+  arguments.insert(arguments.begin(), std::begin(rights), std::end(rights));
+  program = "/usr/bin/setpriv";
+}
+
 static std::vector<char*> Pointers(std::vector<std::string>& texts) {
   std::vector<char*> pointers;
   for (std::string& text : texts) pointers.push_back(text.data());
@@ -139,8 +150,9 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
   std::vector<std::string> arguments = Encode(command.Arguments);
   std::vector<std::string> variables = Encode(command.Variables);
   const std::string name = RealPath(command.Program);
-  const std::string program = FindProgram(name, variables);
+  std::string program = FindProgram(name, variables);
   arguments.insert(arguments.begin(), name);
+  if (command.User) ChangeUser(*command.User, program, arguments);
   AddMark(FMark, variables);
 
   TSpawnSettings settings;

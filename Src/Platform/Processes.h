@@ -3,11 +3,13 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "Base/Environment.h"
 #include "Base/Threads.h"
 #include "Platform/Descriptors.h"
+#include "Platform/Users.h"
 
 namespace Lumra {
 
@@ -22,6 +24,8 @@ struct TCommand {
   std::vector<String> Arguments = {};
   String Folder = {};  // empty: the current one
   std::vector<String> Variables = Environment::GetAll();
+  /// Whose rights it has, in place of those of this process, which must be root's.
+  std::optional<TUser> User = {};
 
   // Each of the standard streams is a descriptor that the child gets too, or one of these.
   static constexpr int Nothing = -1, Pipe = -2;

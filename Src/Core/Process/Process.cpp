@@ -12,6 +12,7 @@
 #include "Core/Utils/OSInfo.h"
 #include "Core/Utils/Strings.h"
 #include "Platform/Processes.h"
+#include "Platform/Users.h"
 
 namespace Lumra {
 
@@ -86,6 +87,7 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
 
   int Run(const TProcessSettings& settings, TCommand command, int batchSize,
           const TDeliverProc& deliver);
+  void ChangeUser(const TProcessSettings& settings, TCommand& command);
   std::shared_ptr<TChildProcess> Start(const TProcessSettings& settings, const TCommand& command);
   int Wait(TChildProcess& child, const TProcessSettings& settings, int batchSize,
            const TDeliverProc& deliver);
@@ -162,6 +164,7 @@ int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batc
     command.Input = inputFile.emplace(settings.InputFile, TFileMode::Read).GetHandle();
   }
 
+  if (settings.User) ChangeUser(settings, command);
   const auto child = Start(settings, command);
   const auto setChild = [&](const std::shared_ptr<TChildProcess>& waitedFor) {
     const std::lock_guard lock(FLock);
@@ -186,13 +189,42 @@ int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batc
   return FLastReturn;
 }
 
-std::shared_ptr<TChildProcess> TKWProcess::Start(const TProcessSettings& settings,
-                                                 const TCommand& command) {
-  if (settings.User) {
+void TKWProcess::ChangeUser(const TProcessSettings& settings, TCommand& command) {
+  if (settings.User->IsForNetworkOnly || CurrentUser().ID != 0) {
     throw Exception(
         u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
         u"available.");
   }
+  String name = settings.User->Name;
+  if (const size_t domainEnd = name.find(u'\\'); domainEnd != name.npos) {
+    name = name.substr(domainEnd + 1) + u"@" + name.substr(0, domainEnd);
+  }
+  try {
+    command.User = LogIn(name, settings.User->Password);
+  } catch (const Exception& error) {
+    FLastReturn = EACCES;
+    // Without the parameters, which may hold secrets.
+    throw Exception(Format(u"Failed to execute program %s as user %s. Error : %s", command.Program,
+                           name, error.GetMessage()));
+  }
+  const TUser& user = *command.User;
+  const std::pair<String, String> variables[] = {{u"HOME", user.Folder},
+                                                 {u"USER", user.Name},
+                                                 {u"LOGNAME", user.Name},
+                                                 {u"SHELL", user.Shell}};
+  for (const auto& [variable, value] : variables) {
+    if (settings.EnvironmentVariables &&
+        settings.EnvironmentVariables->IndexOfName(variable) >= 0) {
+      continue;  // as the caller wants it
+    }
+    const String start = variable + u"=";
+    std::erase_if(command.Variables, [&](const String& line) { return line.starts_with(start); });
+    command.Variables.push_back(start + value);
+  }
+}
+
+std::shared_ptr<TChildProcess> TKWProcess::Start(const TProcessSettings& settings,
+                                                 const TCommand& command) {
   const uint32_t processors = settings.ProcessorAffinity;
   if (processors & ~TSystemUtils::GetSystemProcessorAffinity()) {
     throw Exception(Format(u"Process affinity mask %d is not valid on this system.", processors));

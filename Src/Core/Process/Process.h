@@ -19,7 +19,8 @@ class IStdIOCallback : public virtual IInterface {
 
 enum class TKWExecuteThreadPriority { tpNormal, tpAboveNormal, tpBelowNormal, tpIdle };
 
-/// Another user, as whom a program runs.
+/// Another user, as whom a program runs. Only hosts of root can do that, and not for the network
+/// only.
 struct TProcessUser {
   String Name;  // also as "Domain\User"
   String Password;

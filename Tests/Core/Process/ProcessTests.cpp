@@ -9,6 +9,7 @@
 #include "Base/Format.h"
 #include "Base/Guid.h"
 #include "Base/Paths.h"
+#include "Base/AtExit.h"
 #include "Core/Process/Process.h"
 #include "Core/Utils/OSInfo.h"
 #include "Platform/Descriptors.h"
@@ -122,7 +123,7 @@ TEST(Process, SaysWhyItCannotStart) {
       {{.Executable = u"/no/such"}, noFile},
       {{.Executable = u"no-such"}, noFile},
       {{.Executable = u"true", .StartDir = u"/no/such"}, noFile + u": /no/such"},
-      {{.Executable = u"true", .User = TProcessUser{.Name = u"joe", .Password = {}}},
+      {{.Executable = u"true", .User = TProcessUser{.Name = u"joe", .IsForNetworkOnly = true}},
        u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
        u"available."},
       {{.Executable = u"true", .ProcessorAffinity = missing},
@@ -133,6 +134,37 @@ TEST(Process, SaysWhyItCannotStart) {
     EXPECT_EQ(MessageOf([&] { process->Execute(settings); }), u"Exception: " + expected);
     EXPECT_EQ(process->GetLastReturn(), expected.starts_with(noFile) ? ENOENT : 0);
   }
+}
+
+TEST(Process, RunsAsAnotherUser) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can change to another user";
+  const std::string name = "lumratest" + std::to_string(getpid());
+  ASSERT_EQ(
+      system(("useradd -M -d /tmp -s /bin/sh " + name + " && echo " + name + ":right | chpasswd")
+                 .c_str()),
+      0);
+  const TAtExit remove([&] { EXPECT_EQ(system(("userdel " + name).c_str()), 0); });
+
+  auto settings = Shell(u"id -un; id -G; echo $HOME $USER $LOGNAME $SHELL; exit 3");
+  settings.User = TProcessUser{.Name = FromUtf8(name), .Password = u"right"};
+  settings.EnvironmentVariables = New<TStringList>();
+  settings.EnvironmentVariables->Add(u"SHELL=/bin/false");
+  const auto process = TProcess::NewProcess();
+  const auto output = New<TStringList>();
+  EXPECT_EQ(process->ExecuteAndCapture(settings, *output), 3);
+  EXPECT_EQ(output->GetString(0), settings.User->Name);
+  EXPECT_EQ(output->GetString(1).find(u' '), String::npos) << "has groups of root";
+  EXPECT_EQ(output->GetString(2), Format(u"/tmp %s %s /bin/false", FromUtf8(name), FromUtf8(name)));
+
+  settings.Executable = u"no-such";
+  EXPECT_EQ(MessageOf([&] { process->Execute(settings); }),
+            u"Exception: Failed to execute program. Error : No such file or directory");
+  settings.User->Password = u"wrong";
+  const String refused = MessageOf([&] { process->Execute(settings); });
+  EXPECT_TRUE(refused.starts_with(u"Exception: Failed to execute program no-such as user " +
+                                  FromUtf8(name) + u". Error : "))
+      << ToUtf8(refused);
+  EXPECT_EQ(refused.find(u"wrong"), String::npos);
 }
 
 TEST(Process, PreparesTheChild) {
