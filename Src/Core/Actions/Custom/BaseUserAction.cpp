@@ -211,6 +211,8 @@ String TKWBaseUserAction::GetTagText(StringView name) const {
 }
 
 String TKWBaseUserAction::GetFormattedDescription() const {
+  // Who has written a project by hand needs to know which action is wrong.
+  if (InternalGetActionName().empty()) return FTypeID.empty() ? u"(no ActionTypeID)" : FTypeID;
   const String format = GetActionDef() ? GetActionDef()->DescriptionFormat : String();
   if (format.empty() || format == u"{Action Name}") return InternalGetActionName();
   String text =

@@ -140,6 +140,9 @@ void TKWDotNetCustomAction::Describe(
 Ref<IManagedObject> TKWDotNetCustomAction::GetActionObject() {
   if (const Ref<IManagedObject> known = FInstance) return known;
   const auto& definition = *GetActionDef();
+  if (definition.Assembly.empty()) {
+    throw EAssemblyLoadException(u"The definition of type DotNet names no assembly");
+  }
   const auto cache = CoreAssemblyCache();
   if (!FIsListening) cache->AddUnloadNotify(this);
   FIsListening = true;

@@ -101,7 +101,9 @@ static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView
 
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name) {
   constexpr StringView CustomPrefix = u"as.";
-  const int line = FCurrentToken.Range.Start.Line;
+  const auto reportUnknown = [line = FCurrentToken.Range.Start.Line, name] {
+    TDebugLogger::OutputDebugString(Format(u"Unknown property : %s in line %d", name, line));
+  };
   String value;
   const bool isRead = ReadPropertyValue(value);
   if (SameText(name.substr(0, CustomPrefix.size()), CustomPrefix)) {
@@ -110,7 +112,8 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
     if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
       const String customName = LowerCase(name);
       ReportFailure(customName, [&] {
-        if (custom->HasProperty(customName)) custom->UpdateProperty(customName, value);
+        custom->HasProperty(customName) ? custom->UpdateProperty(customName, value)
+                                        : reportUnknown();
       });
       return true;
     }
@@ -119,9 +122,7 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
   if (!property) {
     // What an unknown class had is no news.
     const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
-    if (!isSkipped) {
-      TDebugLogger::OutputDebugString(Format(u"Unknown property : %s in line %d", name, line));
-    }
+    if (!isSkipped) reportUnknown();
     return isRead || GetErrors().size() < MaxErrors;
   }
   if (isRead) SetStoredText(object, *property, value, *FProject);
