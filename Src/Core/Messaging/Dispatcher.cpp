@@ -63,7 +63,7 @@ class TMessageQueue {
   void Add(const TPostedMessage& message) {
     {
       const std::lock_guard lock(FLock);
-      if (!FIsEnabled || !FTarget) return;
+      if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
       FMessages.push_back(message);
       TMessagingControl::ChangeGlobalQueueDepth(1);
       if (FMessages.size() != (FIsIdle ? 1 : BatchSize)) return;

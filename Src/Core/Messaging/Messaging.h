@@ -11,15 +11,32 @@ namespace Lumra {
 
 class IMessageDispatcher;
 
-/// Takes all records of a channel, one at a time and in their order.
-using TMessageTarget = std::function<void(const TMessage&)>;
+/// Takes the records of a channel, one at a time and in their order.
+class TMessageTarget {
+ public:
+  TMessageTarget(std::nullptr_t = nullptr) {}
+  /// All records, or only those with the ids.
+  template <std::invocable<const TMessage&> F>
+  TMessageTarget(F handle, std::vector<uint32_t> wanted = {})
+      : FHandle(std::move(handle)), FWanted(std::move(wanted)) {}
+
+  explicit operator bool() const { return bool(FHandle); }
+  void operator()(const TMessage& message) const { FHandle(message); }
+  bool Wants(const TMessage& message) const {
+    return FWanted.empty() || std::ranges::find(FWanted, message.MsgID) != FWanted.end();
+  }
+
+ private:
+  std::function<void(const TMessage&)> FHandle;
+  std::vector<uint32_t> FWanted;
+};
 
 /// A target with one operation for each kind of record that it wants:
 ///   dispatcher->SetTarget(HandlersOf(*this, &T::BuildStarted, &T::BuildEnded));
 /// where BuildStarted takes a const TCoreBuildStartMessage&.
 template <class T, class... M>
 TMessageTarget HandlersOf(T& object, void (T::*... handlers)(const M&)) {
-  return [&object, handlers...](const TMessage& message) {
+  const auto handleAny = [&object, handlers...](const TMessage& message) {
     const auto handle = [&]<class R>(void (T::*handler)(const R&)) {
       if (message.MsgID != R::Id) return false;
       (object.*handler)(static_cast<const R&>(message));
@@ -27,6 +44,7 @@ TMessageTarget HandlersOf(T& object, void (T::*... handlers)(const M&)) {
     };
     (handle(handlers) || ...);
   };
+  return {handleAny, {M::Id...}};
 }
 
 /// A posted record, which all queues share.
