@@ -1,5 +1,6 @@
 #include "Platform/ManagedRuntime.h"
 
+#include "Base/Paths.h"
 #include "Platform/Modules.h"
 
 namespace Lumra {
@@ -11,13 +12,7 @@ static TMake GetMake() {
   return make;
 }
 
-bool HasManagedRuntime() {
-  try {
-    return GetMake();
-  } catch (const Exception&) {
-    return false;
-  }
-}
+bool HasManagedRuntime() { return FileExists(PathBesideLibraries(u"libLumraManaged.so")); }
 
 Ref<IManagedDomain> CreateManagedDomain(StringView name, const std::vector<String>& folders) {
   Ref<IManagedDomain> domain;
