@@ -9,6 +9,7 @@
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -336,6 +337,7 @@ bool TKWBaseUserAction::Execute() {
     LogError(u"Action Definition Missing for this Action!");
     return false;
   }
+  HideSecrets();
   bool result = false;
   try {
     if (!CustomActionTypes().Find(FTypeID).Definition) {
@@ -352,6 +354,16 @@ bool TKWBaseUserAction::Execute() {
   }
   if (FDecision == false) SetActionStatus(TKWActionStatus::bsCompletedSkipped);
   return result;
+}
+
+/// The implementation may log them, or the program that it runs.
+void TKWBaseUserAction::HideSecrets() {
+  for (const auto& item : *FPropertyStore) {
+    const bool isText = item->GetPropertyType() == ptString || item->GetPropertyType() == ptStrings;
+    if (!item->Definition.Encrypted || !isText) continue;
+    KeepHidden(item->GetAsString());
+    KeepHidden(ExpandExpression(item->GetAsString(), false));
+  }
 }
 
 bool TKWBaseUserAction::Decide(bool decision) {

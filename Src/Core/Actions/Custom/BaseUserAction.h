@@ -133,6 +133,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void SetCustomActionName(const String& name) { FStoredName = name; }
 
   void Bind(const TCustomActionType& type);
+  void HideSecrets();
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;
   void AddLines(const String& text, bool isError);

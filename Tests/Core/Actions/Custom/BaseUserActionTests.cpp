@@ -22,7 +22,9 @@ constexpr StringView PackageText =
 </properties>
 <events><event name="OnCopied"><parameter name="Count" type="inout"/></event></events>
 <scripts>
-  <script name="OnExecute"><scriptcode><![CDATA[return true;]]></scriptcode></script>
+  <script name="OnExecute"><scriptcode><![CDATA[
+    if (Context.Properties.Key) Context.SendLogMessage(Context.Properties.Key, stWarning);
+  ]]></scriptcode></script>
   <script name="OnValidate"><scriptcode><![CDATA[
     if (Context.Properties.Source == 'none') Context.AddError('Source', 'is missing');
     Context.TryExpandExpressionValidate('Key', Context.Properties.Key, true);
@@ -59,9 +61,10 @@ TEST_F(BaseUserAction, LogsItsPropertiesWithoutSecrets) {
   auto log = RunAction(
       u"demo.base\nbegin\nactiontypeid = \"{B1}\"\nas.key = nQllZHqN\n"
       u"logactionproperties = True\nend");
-  ASSERT_GT(log.size(), 3);
-  EXPECT_THAT(std::vector(log.end() - 3, log.end()),
-              ElementsAre(u"I Source = a.txt", u"I Overwrite = False", u"I Key = *****"));
+  ASSERT_GT(log.size(), 4);
+  EXPECT_THAT(
+      std::vector(log.end() - 4, log.end()),
+      ElementsAre(u"I Source = a.txt", u"I Overwrite = False", u"I Key = *****", u"W *****"));
 }
 
 TEST_F(BaseUserAction, ReportsWhatItsScriptFindsWrong) {
