@@ -13,4 +13,12 @@ Variant TKWInterfacedDispatchWrapper::Invoke(int member, TInvokeKind kind,
   return result;
 }
 
+void TakeAnyText(TClassInfo& info) {
+  for (TMethodInfo& method : info.Methods.Own) {
+    for (const TTypeInfo*& type : method.ParameterTypes) {
+      if (type->Kind == TTypeKind::Text) type = &TypeInfo<Variant>();
+    }
+  }
+}
+
 }  // namespace Lumra

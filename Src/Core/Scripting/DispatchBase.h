@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Variant.h"
+#include "Base/ClassInfo.h"
 #include "Core/Classes/InterfacedErrorObject.h"
 
 namespace Lumra {
@@ -17,6 +17,10 @@ class TKWInterfacedDispatchWrapper : public TInterfacedErrorObject, public virtu
   virtual bool InvokeMethodOrGet(int, Variant&, std::span<Variant>) { return false; }
   virtual bool InvokePropertyPut(int, const Variant&, std::span<Variant>) { return false; }
 };
+
+/// For the description of a class, behind its methods: from then on, these make a text of whatever
+/// value a script gives them for one.
+void TakeAnyText(TClassInfo& info);
 
 /// Gives each name a number, from 0, when a script first asks for it.
 class TNumberedNames {

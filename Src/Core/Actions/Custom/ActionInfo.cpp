@@ -2,6 +2,7 @@
 
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/TimedActions.h"
+#include "Core/Scripting/DispatchBase.h"
 
 namespace Lumra {
 
@@ -123,6 +124,7 @@ void TKWActionInfo::Describe(TDescription<TKWActionInfo, TWeakReferencedObject>&
   info.Method(u"PrivateSendStringMetric", &T::SendStringMetric, u"Category", u"Metric", u"Value");
   info.Method(u"PrivateSendIntegerMetric", &T::SendIntegerMetric, u"Category", u"Metric", u"Value");
   info.Method(u"PrivateSetLogTitle", &T::SetLogTitle, u"Title");
+  TakeAnyText(info);
 }
 
 int TKWActionInfo::GetIDOfName(StringView name) {

@@ -6,6 +6,7 @@
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/Options/Interfaces.h"
+#include "Core/Scripting/DispatchBase.h"
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
@@ -15,6 +16,16 @@ namespace Lumra {
 
 using enum TKWUserActionBaseType;
 using enum TKWUserActionPropertyType;
+
+/// What the implementation of a loop fills.
+class TIteratorItems : public TStringList {
+ public:
+  static void Describe(TDescription<TIteratorItems, TStringList>& info) {
+    info.Method(u"Add", &TStringList::Add, u"Text");
+    TakeAnyText(info);
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TIteratorItems>(); }
+};
 
 void TKWBaseUserAction::Describe(TDescription<TKWBaseUserAction, TKWMultiExecAction>& info) {
   using T = TKWBaseUserAction;
@@ -391,7 +402,7 @@ bool TKWBaseUserAction::BeforeFirstIteration() {
     if (FPropertyStore->IndexOf(name) >= 0) continue;
     throw EIteratorException(u"Iterator action invalid. " + String(name) + u" Property not found.");
   }
-  FIteratorList = New<TStringList>();
+  FIteratorList = New<TIteratorItems>();
   if (!InitialiseIterator(*FIterationContext, *FIteratorList)) return false;
   FIteration.SetCount(FIteratorList->GetCount());
   LogInfo(u"Iterator initialised with " + NumberToText(FIteratorList->GetCount()) + u" items");

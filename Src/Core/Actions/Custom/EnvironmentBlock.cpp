@@ -1,5 +1,7 @@
 #include "Core/Actions/Custom/EnvironmentBlock.h"
 
+#include "Core/Scripting/DispatchBase.h"
+
 namespace Lumra {
 
 void TCustomEnvironmentBlock::Describe(
@@ -11,6 +13,7 @@ void TCustomEnvironmentBlock::Describe(
   info.Method(u"RemoveVariable", &T::RemoveVariable, u"Name");
   info.Method(u"PrivateGetEnvironmentVars", &T::GetEnvironmentVars);
   info.Method(u"PrivateGetIsAltered", &T::GetIsAltered);
+  TakeAnyText(info);
 }
 
 void TCustomEnvironmentBlock::Clear() {

@@ -60,7 +60,7 @@ TEST(EnvironmentBlock, TellsWhetherSomebodyHasChangedIt) {
   EXPECT_THROW(Call(script, u"AddOrSet", {u"", u"x"}), Exception);
   EXPECT_TRUE(block->GetIsAltered());
   Call(script, u"Clear");
-  Call(script, u"AddOrSet", {u"KWX", u"3"});
+  Call(script, u"AddOrSet", {u"KWX", 3});
   EXPECT_EQ(block->GetEnvironmentVars()->GetText(), u"KWX=3\r\n");
 }
 

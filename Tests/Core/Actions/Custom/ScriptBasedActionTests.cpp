@@ -66,8 +66,9 @@ TEST_F(ScriptBasedAction, DoesWhatItsDefinitionSays) {
       {u"return Context.Properties.Source == 'a.txt';", {}, bsError},
       {u"Context.SendLogMessage(Context.ActionInfo.Source, stWarning);", {u"W b.txt"}, bsCompleted},
       {u"Context.SetVariable('V', Context.ExpandExpression('<%Item%>', true));\n"
-       u"Context.SendLogMessage(Context.GetVariable('V'), stInformation);",
-       {u"I <>"},
+       u"Context.SendLogMessage(Context.GetVariable('V'), stInformation);\n"
+       u"Context.SendLogMessage(5, stInformation);",
+       {u"I <>", u"I 5"},
        bsCompleted},
       {u"return V == '';",
        {u"E Error Executing script : OnExecute", u"E ReferenceError\r\nCan't find variable: V",
@@ -104,8 +105,8 @@ TEST_F(ScriptBasedAction, DecidesWhetherItsChildrenRun) {
 TEST_F(ScriptBasedAction, GoesThroughTheItemsOfItsList) {
   Load(u"Iterator Action",
        {{u"OnInitialiseIterator",
-         u"for (var i = 1; i <= Context.Properties.N; i++) IteratorList.Add('v' + i);"},
-        {u"OnGetCurrentValue", u"return IteratorList.Item(CurrentIteration - 1) + '!';"},
+         u"for (var i = 1; i <= Context.Properties.N; i++) IteratorList.Add(i);"},
+        {u"OnGetCurrentValue", u"return 'v' + IteratorList.Item(CurrentIteration - 1) + '!';"},
         {u"IsVariableCompulsory", u"return true;"}});
   const auto getErrors = [](std::vector<String> log) {
     std::erase_if(log, [](const String& line) { return !line.starts_with(u"E"); });
@@ -150,7 +151,7 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
       {u"", u"0", u"", false, {u"E No path to the executable has been provided."}, bsError}};
   for (const auto& [program, exitCode, interpret, isLive, log, status] : cases) {
     const String environment = Format(
-        u"EnvironmentBlock.AddOrSet('KWX', '42'); EnvironmentBlock.RemoveVariable('KWY');\n"
+        u"EnvironmentBlock.AddOrSet('KWX', 42); EnvironmentBlock.RemoveVariable('KWY');\n"
         u"EnvironmentBlock.AddOrSet('KWCODE', '%s');",
         exitCode);
     Load(u"Execute Program Action",
