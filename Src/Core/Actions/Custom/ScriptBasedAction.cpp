@@ -287,7 +287,8 @@ void TKWScriptBasedAction::OnProgramOutput(const String& text, bool isError) {
   if (!GetActionDef()->FindScript(name)) return;
   const auto call = NewCall(name, *FOutputContext, {{u"Data", text}});
   if (!call->HasText()) return;
-  if (!FOutputEngine) FOutputEngine = NewEngine();
+  // Those of some languages run one script only.
+  if (!FOutputEngine || !(*FOutputEngine)->GetCanCache()) FOutputEngine = NewEngine();
   Run(*call, *FOutputEngine);
 }
 

@@ -169,16 +169,23 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
 
 TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
   const struct {
-    StringView Language, Path;
-  } cases[] = {{u"JavaScript", u"return Context.Properties.Source;"},
-               {u"VBScript", u"GetExecutablePath = Context.Properties.Source"},
-               {u"Python", u"Result = Context.Properties.Source"}};
-  for (const auto& [language, path] : cases) {
+    StringView Language, Path, BeforeExecute;
+  } cases[] = {
+      {u"JavaScript", u"return Context.Properties.Source;", u"LiveCapture = true;"},
+      {u"VBScript", u"GetExecutablePath = Context.Properties.Source", u"LiveCapture = True"},
+      {u"Python", u"Result = Context.Properties.Source", u"LiveCapture = True"}};
+  for (const auto& [language, path, beforeExecute] : cases) {
     Load(u"Execute Program Action", {{u"GetExecutablePath", path}}, language);
-    EXPECT_THAT(RunCopy(u"as.source = pwd"), testing::SizeIs(1));
+    EXPECT_THAT(RunCopy(u"as.source = env"), testing::SizeIs(1));
     EXPECT_EQ(GetStatus(), bsCompleted) << ToUtf8(language);
     EXPECT_THAT(RunCopy(u"as.source = false"), ElementsAre());
     EXPECT_EQ(GetStatus(), bsError) << ToUtf8(language);
+    Load(u"Execute Program Action",
+         {{u"GetExecutablePath", path}, {u"BeforeExecute", beforeExecute}}, language);
+    const auto lines = RunCopy(u"as.source = env");
+    EXPECT_GT(lines.size(), 2);
+    EXPECT_EQ(std::ranges::count(lines, u'E', [](const String& line) { return line[0]; }), 0);
+    EXPECT_EQ(GetStatus(), bsCompleted) << ToUtf8(language);
   }
 }
 
