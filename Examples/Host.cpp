@@ -48,7 +48,7 @@ class TLogPrinter {
 
  private:
   void PrintStart(const TCoreActionStartMessage& message) {
-    if (!message.ActionHidden) std::cout << ToUtf8(message.ActionDescription) << '\n';
+    if (!message.ActionHidden) std::cout << ToUtf8(message.ActionLogTitle) << '\n';
   }
   void PrintStatus(const TCoreActionStatusMessage& message) {
     Print(message.Status, message.MessageText);
