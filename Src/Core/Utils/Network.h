@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Reference.h"
 #include "Core/Interfaces/HostMethods.h"
 
 namespace Lumra {
