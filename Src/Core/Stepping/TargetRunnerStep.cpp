@@ -96,7 +96,7 @@ static void Increment(IKWAction& action, const String& name) {
 }
 
 static void CountError(IKWAction& action, bool isIgnored) {
-  const TNameSpaceLock lock(*action.GetProject()->GetVariables());  // other branches may fail, too
+  const std::lock_guard lock(ValueChangeLock);
   if (isIgnored) {
     Increment(action, u"KWIGNOREDERRORS");
     Increment(action, u"KWIGNOREDBUILDERRORS");

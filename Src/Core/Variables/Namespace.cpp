@@ -9,6 +9,8 @@
 
 namespace Lumra {
 
+std::mutex ValueChangeLock;
+
 using enum TVariableScope;
 
 TReferenceLanguage& ReferenceLanguage() {

@@ -319,7 +319,7 @@ void TIncludeProjectAction::TInclusion::ReturnCounters() {
   for (const auto& [name, before] : FCounters) {
     const int added = GetNumber(*FVariables, name) - before;
     if (added == 0) continue;
-    const TNameSpaceLock lock(*FHostVariables);
+    const std::lock_guard lock(ValueChangeLock);
     FHostVariables->SetVariableValue(name, GetNumber(*FHostVariables, name) + added);
   }
 }

@@ -120,9 +120,8 @@ bool TSetVariableAction::Execute() {
   }
 }
 
-/// No other branch may change the value between reading and writing it.
 TSetVariableAction::TChange TSetVariableAction::ChangeExisting() {
-  const TNameSpaceLock lock(*GetProject()->GetVariables());
+  const std::lock_guard lock(ValueChangeLock);
   TChange change = Modify(GetVariableAsString(FVariableName));
   Store(change.Value);
   return change;
