@@ -139,9 +139,14 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
   } cases[] = {
       {tool, u"3", u"return iRes == 3;", false, {u"I 42- a b|two|"}, bsCompleted},
       {tool, u"3", u"return iRes == 3;", true, {u"I 42- a b", u"I two"}, bsCompleted},
-      {tool, u"4", u"if (iRes == 3) return true;", false, {u"I 42- a b|two|"}, bsError},
+      {tool,
+       u"4",
+       u"if (iRes == 3) return true;",
+       false,
+       {u"I 42- a b|two|", u"E The exit code is 4"},
+       bsError},
       {tool, u"0", u"if (iRes == 3) return true;", false, {u"I 42- a b|two|"}, bsCompleted},
-      {u"false", u"0", u"// nothing", false, {u"I "}, bsError},
+      {u"false", u"0", u"// nothing", false, {u"I ", u"E The exit code is 1"}, bsError},
       {u"/no/such",
        u"0",
        u"",
@@ -178,7 +183,7 @@ TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
     Load(u"Execute Program Action", {{u"GetExecutablePath", path}}, language);
     EXPECT_THAT(RunCopy(u"as.source = env"), testing::SizeIs(1));
     EXPECT_EQ(GetStatus(), bsCompleted) << ToUtf8(language);
-    EXPECT_THAT(RunCopy(u"as.source = false"), ElementsAre());
+    EXPECT_THAT(RunCopy(u"as.source = false"), ElementsAre(u"E The exit code is 1"));
     EXPECT_EQ(GetStatus(), bsError) << ToUtf8(language);
     Load(u"Execute Program Action",
          {{u"GetExecutablePath", path}, {u"BeforeExecute", beforeExecute}}, language);
