@@ -4,6 +4,7 @@
 #include "Core/Actions/Service.h"
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/HostMethods.h"
+#include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Scripting/DispatchBase.h"
@@ -175,10 +176,21 @@ bool TKWBaseUserAction::HasProperty(const String& name) const {
   return !GetActionDef() || FPropertyStore->IndexOf(name) >= 0;
 }
 
+/// Blowfish makes something of any text. What it would not have written itself is a value in the
+/// clear, from before the package called the property a secret.
+String TKWBaseUserAction::ReadSecret(const String& stored) const {
+  const auto project = GetProject();
+  const String text = DecryptString(stored, {});
+  if (project && project->GetCryptoAlgorithm() != TCryptoAlgorithm::Blowfish) return text;
+  String written = stored;
+  std::erase_if(written, [](char16_t c) { return c <= u' '; });
+  return EncryptString(text, {}) == written ? text : stored;
+}
+
 void TKWBaseUserAction::UpdateProperty(const String& name, const String& value) {
   ReportFailure(name, [&] {
     if (const auto property = FPropertyStore->FindProperty(name)) {
-      property->SetAsString(property->Definition.Encrypted ? DecryptString(value, {}) : value);
+      property->SetAsString(property->Definition.Encrypted ? ReadSecret(value) : value);
     } else if (!GetActionDef()) {
       FUnknownValues.emplace_back(name, value);
     }

@@ -134,6 +134,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
 
   void Bind(const TCustomActionType& type);
   void HideSecrets();
+  String ReadSecret(const String& stored) const;
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;
   void AddLines(const String& text, bool isError);

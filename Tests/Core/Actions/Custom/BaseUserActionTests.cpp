@@ -113,6 +113,9 @@ TEST_F(BaseUserAction, KeepsItsValuesInFilesAndWhateverHappensToItsPackage) {
   EXPECT_EQ(GetAction()->GetScriptByName(u"OnCopied")->GetScript(), u"x");
   Supports<IKWCustomUserAction>(copy)->ReloadFromActionDef();
   EXPECT_EQ(StoreOf(copy).GetAsString(u"Key"), u"secret");
+  // Key was no secret when the file was written.
+  Supports<ICustomPropertyObject>(copy)->UpdateProperty(u"key", u"password");
+  EXPECT_EQ(StoreOf(copy).GetAsString(u"Key"), u"password");
 }
 
 TEST_F(BaseUserAction, LetsGoOfTheActionWithTheCall) {
