@@ -170,6 +170,10 @@ TEST_F(PackageFile, TellsItsAuthorWhatIsWrong) {
                                     u"Copy: Property names cannot contain spaces",
                                     u"Copy: Property not found from format string : Missing",
                                     u"Copy: Unterminated property name in Format string : open"));
+
+  action->DescriptionFormat = u"{action name} to {Build Dir}{n}";
+  action->Properties[1].PropertyType = TKWUserActionPropertyType::ptInteger;
+  EXPECT_EQ(action->GetDefaultDescription(), u"Copy to 0");
 }
 
 }  // namespace
