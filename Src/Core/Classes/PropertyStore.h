@@ -60,6 +60,8 @@ class TPropertyStore : public TWeakReferencedObject, public virtual IDispatch {
   Ref<TPropertyStoreItem> FindProperty(StringView name) const;
   /// "A,B"
   String GetNames() const;
+  /// The texts that their definitions call encrypted, as they are now.
+  std::vector<String> GetSecrets() const;
 
   // Exception when there is no such property.
   TPropertyStoreItem& GetProperty(StringView name) const;

@@ -360,7 +360,11 @@ bool TKWBaseUserAction::Execute() {
     LogError(u"Action Definition Missing for this Action!");
     return false;
   }
-  HideSecrets();
+  // The implementation may log them, or the program that it runs.
+  for (const String& secret : FPropertyStore->GetSecrets()) {
+    KeepHidden(secret);
+    KeepHidden(ExpandExpression(secret, false));
+  }
   bool result = false;
   try {
     if (!CustomActionTypes().Find(FTypeID).Definition) {
@@ -377,16 +381,6 @@ bool TKWBaseUserAction::Execute() {
   }
   if (FDecision == false) SetActionStatus(TKWActionStatus::bsCompletedSkipped);
   return result;
-}
-
-/// The implementation may log them, or the program that it runs.
-void TKWBaseUserAction::HideSecrets() {
-  for (const auto& item : *FPropertyStore) {
-    const bool isText = item->GetPropertyType() == ptString || item->GetPropertyType() == ptStrings;
-    if (!item->Definition.Encrypted || !isText) continue;
-    KeepHidden(item->GetAsString());
-    KeepHidden(ExpandExpression(item->GetAsString(), false));
-  }
 }
 
 bool TKWBaseUserAction::Decide(bool decision) {

@@ -133,7 +133,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void SetCustomActionName(const String& name) { FStoredName = name; }
 
   void Bind(const TCustomActionType& type);
-  void HideSecrets();
   String ReadSecret(const String& stored) const;
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;

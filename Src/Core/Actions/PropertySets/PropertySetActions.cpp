@@ -3,8 +3,9 @@
 #include "Base/Format.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/ProjectObjects/InUse.h"
-#include "Core/PropertySets/PropertySet.h"
+#include "Core/PropertySets/CustomSet.h"
 #include "Core/Utils/Strings.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -20,11 +21,19 @@ String TPropertySetBaseAction::GetFormattedDescription() const {
   return InternalGetActionName() + u" [ " + FPropertySetName + u" ]";
 }
 
+/// What a package calls encrypted stays out of the log.
+static void HideSecrets(IPropertySet& set) {
+  const auto custom = FindInterface<TKWCustomPropertySetObject>(&set);
+  if (!custom) return;
+  for (const String& secret : custom->GetPropertyStore()->GetSecrets()) KeepHidden(secret);
+}
+
 bool TPropertySetBaseAction::Execute() {
   if (FPropertySetName.empty()) throw EFailAction(u"Property set name is not set");
   const TObjectInUse<IPropertySet> set(GetProjectObjectService(), FPropertySetName,
                                        PropertySetCategory);
   if (!set) throw EFailAction(u"Property set object not found: " + FPropertySetName);
+  HideSecrets(**set);
   try {
     return DoPropertySetOperation(**set);
   } catch (const EFailAction&) {
@@ -75,6 +84,7 @@ bool TPropertySetValuesAction::SetChosenValue(IPropertySet& set, int index) {
     LogError(error.GetMessage());
     return false;
   }
+  HideSecrets(set);
   LogInfo(u"Property " + name + u" set to " + *value);
   return true;
 }

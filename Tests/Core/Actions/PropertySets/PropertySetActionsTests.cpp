@@ -1,4 +1,5 @@
 #include "Base/Paths.h"
+#include "Core/Actions/Custom/PackageDef.h"
 #include "Core/PropertySets/Registry.h"
 #include "Core/Utils/Files.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
@@ -54,6 +55,19 @@ TEST_F(PropertySetActions, ChangeAndReadValues) {
                   u"I Property ReleaseVersion is set to 3", u"I Property BuildVersion is now 2",
                   u"I Setting 1 property values on PropertySet Ver",
                   u"I Property ReleaseVersion set to 9", u"I V set to v002.002"));
+}
+
+TEST_F(PropertySetActions, HideWhatAPackageCallsASecret) {
+  const auto login = New<TKWUserPropertySetDef>();
+  login->Name = u"Login";
+  login->Properties = {{.Name = u"Pass", .DefaultValue = u"hunter2", .Encrypted = true}};
+  TKWPropertySetTypeRegistry::RegisterCustomPropertySet(login);
+  EXPECT_THAT(
+      LogOf(Do(u"define", u"propertyset.login; begin; custompropertysettypename = Login; end; ") +
+            Do(u"logvalues") + Do(u"setvalues", Choose(u"Pass", u"other"))),
+      ElementsAre(u"I Property Pass is set to *****",
+                  u"I Setting 1 property values on PropertySet Ver",
+                  u"I Property Pass set to *****"));
 }
 
 TEST_F(PropertySetActions, FailWithTheirReason) {
