@@ -60,9 +60,14 @@ TDateTimeFields DecodeDateTime(TDateTime value) {
 int DayOfWeek(TDateTime value) { return int(weekday(floor<days>(ToClock(value))).c_encoding()); }
 
 static seconds OffsetAt(TClock universal) {
-  const time_t time = floor<seconds>(universal).time_since_epoch().count();
-  tm local;
-  localtime_r(&time, &local);
+  // Most calls ask for the time of now, many in each second.
+  static thread_local std::optional<std::pair<time_t, long>> latest;
+  static thread_local tm local;
+  const std::pair second(floor<seconds>(universal).time_since_epoch().count(), timezone);
+  if (latest != second) {
+    localtime_r(&second.first, &local);
+    latest = second;
+  }
   return seconds(local.tm_gmtoff);
 }
 

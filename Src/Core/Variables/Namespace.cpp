@@ -416,6 +416,7 @@ void TVariableNamespace::ResetOwnVariables(IVariableAntiRecursion& guard, bool r
     return excluded.Contains(variable->GetVariableScope()) ||
            (variable->GetIsProxy() && !withProxies);
   });
+  if (variables.empty()) return;  // as in most groups, from which the way to the project is long
   // In the environment nothing refers to anything.
   if (scope != vtEnvironment && ReferenceLanguage().FindVariables) {
     variables = InResetOrder(variables, [&, project = GetProject()](StringView text) {
