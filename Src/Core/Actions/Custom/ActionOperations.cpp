@@ -5,6 +5,7 @@
 #include "Core/Interfaces/CustomActions.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -209,7 +210,9 @@ Ref<IInterface> TActionOperations::GetOptionsObject(const String& category, cons
   GetAction();
   const auto options =
       Supports<TKWUserOptionsObject>(OptionsService().GetOptionsByName(category, name));
-  return options ? New<TKWCustomOptionsObjectWrapper>(options) : nullptr;
+  if (!options) return nullptr;
+  for (const String& secret : options->GetPropertyStore()->GetSecrets()) KeepHidden(secret);
+  return New<TKWCustomOptionsObjectWrapper>(options);
 }
 
 bool TActionOperations::GetIsStopSignalled() { return GetAction()->IsStopSignalled(); }
