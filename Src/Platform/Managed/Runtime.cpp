@@ -81,7 +81,8 @@ class TUnusedDomains {
     FWork.unlock_shared();
     UnloadAll();
   }
-  /// For the thread that drops objects. Somebody may wait for it just now.
+  /// How many calls the thread is in. The one that drops objects counts them without BeginWork, as
+  /// who unloads a domain waits for it.
   static inline thread_local int Depth = 0;
 
  private:
