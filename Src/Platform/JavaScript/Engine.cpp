@@ -49,6 +49,7 @@ class TJavaScript : public IScriptLanguage {
     JSObjectRef Scope = nullptr, Newer = nullptr;
     /// Whose functions it has, if any.
     String LoadedText = {};
+    std::deque<TSourceText> Sources = {};
   };
 
   void Enter(StringView loadedText = {});
@@ -77,7 +78,6 @@ class TJavaScript : public IScriptLanguage {
   std::vector<TContext> FSpares;
   std::shared_ptr<TBridge> FBridge;
   std::vector<TItem> FItems;
-  std::deque<TSourceText> FLoaded;
   std::vector<int> FBreakPoints;
   std::function<void(int line)> FOnLine;
   std::atomic<bool> FIsInterrupted = false;
@@ -223,19 +223,20 @@ void TJavaScript::Close() {
       FSpares.erase(FSpares.begin());
     }
   }
-  FLoaded.clear();
   SetBreakPoints({}, {});
   if (FIsInterrupted.exchange(false)) WatchForInterrupt();
 }
 
 void TJavaScript::Load(StringView text) {
-  const bool isFirst = !FContext;
-  Enter(text);
-  if (FindTraces(text) == TTraces::Any || !isFirst) FIsUnchanged = false;
+  const bool canStay = !FContext && FBreakPoints.empty();
+  Enter(canStay ? text : StringView());
+  if (canStay && !FUsed.Sources.empty()) return;  // its functions are there
+  FIsUnchanged = false;
   FUsed.LoadedText = text;
-  const TText number(NumberToText(FLoaded.size()));
-  FLoaded.push_back(Prepare(text, FBreakPoints));
-  Evaluate(FLoaded.back(), number.Value);
+  const TText number(NumberToText(FUsed.Sources.size()));
+  FUsed.Sources.push_back(Prepare(text, FBreakPoints));
+  Evaluate(FUsed.Sources.back(), number.Value);
+  FIsUnchanged = canStay && FindTraces(text) == TTraces::Functions;
 }
 
 void TJavaScript::SetBreakPoints(const std::vector<int>& lines,
@@ -303,7 +304,8 @@ void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
   const String description = ToText(FContext, isError ? GetMember(thrown, u"message") : thrown);
   TPlace place = isError ? GetPlace(thrown) : FThrowPlace;
   const auto number = TextToNumber<int64_t>(place.Text);
-  if (number && *number >= 0 && *number < std::ssize(FLoaded)) evaluated = &FLoaded[*number];
+  const auto& sources = FUsed.Sources;
+  if (number && *number >= 0 && *number < std::ssize(sources)) evaluated = &sources[*number];
   if (evaluated && !place.Column) {
     place.Column = FindErrorColumn(evaluated->GetText(), place.Line);
   }

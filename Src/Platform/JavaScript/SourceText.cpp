@@ -285,10 +285,16 @@ TTraces FindTraces(StringView text) {
   std::vector<StringView> shared = {u"Array", u"Boolean", u"Date",   u"Error",   u"JSON",
                                     u"Map",   u"Math",    u"Number", u"Promise", u"RegExp",
                                     u"Set",   u"String",  u"Symbol"};
-  TTraces traces = TTraces::None;
+  bool hasFunctions = false, hasStatements = false;  // outside of all brackets
   int depth = 0;
   for (size_t i = 0; i < tokens.size(); ++i) {
     const StringView word = wordAt(i);
+    if (depth == 0) {
+      const bool isOfFunction = word == u"function" || (i > 0 && wordAt(i - 1) == u"function") ||
+                                (word == u"(" && i > 1 && wordAt(i - 2) == u"function") ||
+                                (word == u"{" && i > 0 && wordAt(i - 1) == u")");
+      hasStatements = hasStatements || (!isOfFunction && word != u";");
+    }
     if (tokens[i].Kind == TTokenKind::Sign || word[0] == u'}') {
       depth += StringView(u"([{`").find(word[0]) != StringView::npos;
       depth -= StringView(u")]}").find(word[0]) != StringView::npos;
@@ -296,16 +302,17 @@ TTraces FindTraces(StringView text) {
       continue;
     }
     // Through these a script reaches what all share.
-    if (IsOneOf(word, {u"Function", u"Object", u"Reflect", u"__proto__", u"class", u"constructor",
-                       u"delete", u"eval", u"globalThis", u"prototype", u"this"})) {
+    if (IsOneOf(word, {u"Function", u"Object", u"Reflect", u"__proto__", u"callee", u"class",
+                       u"constructor", u"delete", u"eval", u"globalThis", u"prototype", u"this"})) {
       return TTraces::Any;
     }
     if (depth > 0) continue;
     if (IsOneOf(word, {u"const", u"let", u"var"})) return TTraces::Any;
     if (word != u"function") continue;
     shared.push_back(wordAt(i + 1));
-    traces = TTraces::Functions;
+    hasFunctions = true;
   }
+  if (hasFunctions && hasStatements) return TTraces::Any;
   // The rest may be called, and the members of these read, but not changed.
   const auto isShared = [&](size_t place) {
     return std::find(shared.begin(), shared.end(), wordAt(place)) != shared.end();
@@ -317,7 +324,7 @@ TTraces FindTraces(StringView text) {
     const bool isRead = next > i + 1 && IsOneOf(wordAt(next), {u")", u",", u";"});
     if (wordAt(next) != u"(" && !isRead) return TTraces::Any;
   }
-  return traces;
+  return hasFunctions ? TTraces::Functions : TTraces::None;
 }
 
 std::vector<size_t> FindTokens(StringView text, int line) {
