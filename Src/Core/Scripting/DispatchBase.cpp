@@ -9,8 +9,10 @@ Variant TKWInterfacedDispatchWrapper::Invoke(int member, TInvokeKind kind,
       kind == TInvokeKind::Put
           ? InvokePropertyPut(member, arguments.back(), arguments.first(arguments.size() - 1))
           : InvokeMethodOrGet(member, result, arguments);
-  if (!isDone) throw Exception(u"The member cannot be used in this way");
-  return result;
+  if (isDone) return result;
+  const String name = GetNameOf(member);
+  throw Exception((name.empty() ? u"The object" : u"The member " + name) +
+                  u" cannot be used in this way");
 }
 
 void TakeAnyText(TClassInfo& info) {

@@ -16,6 +16,8 @@ class TKWInterfacedDispatchWrapper : public TInterfacedErrorObject, public virtu
   // scripts that pass variables by reference.
   virtual bool InvokeMethodOrGet(int, Variant&, std::span<Variant>) { return false; }
   virtual bool InvokePropertyPut(int, const Variant&, std::span<Variant>) { return false; }
+  /// For the message about such a use. The default member has no name.
+  virtual String GetNameOf(int) const { return {}; }
 };
 
 /// For the description of a class, behind its methods: from then on, these make a text of whatever

@@ -33,6 +33,11 @@ class TNamedValues : public TKWInterfacedDispatchWrapper {
     result = FValues.at(member - 1);
     return true;
   }
+  String GetNameOf(int member) const override {
+    const auto hasNumber = [&](const auto& entry) { return entry.second == member - 1; };
+    const auto found = std::find_if(FPlaces.begin(), FPlaces.end(), hasNumber);
+    return found == FPlaces.end() ? String() : found->first;
+  }
 
  private:
   TNameMap<int> FPlaces;

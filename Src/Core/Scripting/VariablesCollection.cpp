@@ -8,22 +8,33 @@ void TKWVariablesScriptObject::SetAction(IKWAction* action) {
   FNames.clear();
 }
 
+/// The methods, from number 1 on.
+static constexpr StringView Methods[] = {u"GetVariable", u"SetVariable", u"GetVariableList",
+                                         u"GetVariableByIndex", u"GetCount"};
+
 int TKWVariablesScriptObject::GetIDOfName(StringView name) {
   if (!FNameSpace) return UnknownMember;
-  if (SameText(name, u"GetVariable")) return GetVariable;
-  if (SameText(name, u"SetVariable")) return SetVariable;
-  if (SameText(name, u"GetVariableList")) return GetVariableList;
-  const bool isCount = SameText(name, u"GetCount");
-  if (isCount || SameText(name, u"GetVariableByIndex")) {
+  const auto method = std::find_if(std::begin(Methods), std::end(Methods),
+                                   [&](StringView other) { return SameText(other, name); });
+  if (method == std::end(Methods)) {
+    return FNameSpace->IsVariableDefined(name) ? FirstVariable + FMembers.GetNumber(name)
+                                               : UnknownMember;
+  }
+  const int member = int(method - std::begin(Methods)) + 1;
+  if (member == GetCount || member == GetVariableByIndex) {
     using enum TVariableScope;
     FNames.clear();
     for (const auto& variable : FNameSpace->AllVariables({vtLocal, vtParameters, vtProject})) {
       FNames.push_back(variable->GetName());
     }
-    return isCount ? GetCount : GetVariableByIndex;
   }
-  return FNameSpace->IsVariableDefined(name) ? FirstVariable + FMembers.GetNumber(name)
-                                             : UnknownMember;
+  return member;
+}
+
+String TKWVariablesScriptObject::GetNameOf(int member) const {
+  if (member == DefaultMember) return {};
+  return member < FirstVariable ? String(Methods[member - 1])
+                                : FMembers.GetName(member - FirstVariable);
 }
 
 Ref<IVariable> TKWVariablesScriptObject::Resolve(StringView name) const {

@@ -17,6 +17,7 @@ class TKWVariablesScriptObject : public TKWInterfacedDispatchWrapper {
  protected:
   bool InvokeMethodOrGet(int member, Variant& result, std::span<Variant> arguments) override;
   bool InvokePropertyPut(int member, const Variant& value, std::span<Variant> indexes) override;
+  String GetNameOf(int member) const override;
 
  private:
   enum TMember {

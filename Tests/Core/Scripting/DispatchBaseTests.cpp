@@ -41,7 +41,7 @@ TEST(DispatchBase, HandsCallsAndWritesToTheMember) {
   use(2, Put, {u"first", u"second", u"value"});
   EXPECT_EQ(values->Written, u"value,first,second");
   EXPECT_EQ(MessageOf([&] { use(2, Get, {}); }),
-            u"Exception: The member cannot be used in this way");
+            u"Exception: The object cannot be used in this way");
   EXPECT_THROW(use(1, Put, {1}), Exception);
 }
 

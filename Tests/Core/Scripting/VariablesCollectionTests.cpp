@@ -39,8 +39,8 @@ TEST(VariablesScriptObject, ShowsTheVariablesOfItsAction) {
       {u"KWVariables.GetVariableByIndex(1)", u"Version"},
       {u"KWVariables.GetVariableByIndex(2)", u"Error: There is no variable 2"},
       {u"KWVariables.GetVariable('Missing')", u"Error: There is no variable Missing"},
-      {u"KWVariables.GetVariable = 1", u"Error: The member cannot be used in this way"},
-      {u"KWVariables.GetVariable()", u"Error: The member cannot be used in this way"},
+      {u"KWVariables.GetVariable = 1", u"Error: The member GetVariable cannot be used in this way"},
+      {u"KWVariables.GetVariable()", u"Error: The member GetVariable cannot be used in this way"},
       {u"KWVariables.Missing = 1", u"Error: The object has no property Missing"},
   };
   for (const auto& [script, result] : cases) EXPECT_EQ(eval(script), result) << ToUtf8(script);

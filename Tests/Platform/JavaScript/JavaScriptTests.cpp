@@ -285,15 +285,31 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
       AddItems();
     }
   }
-  // The same text gets its functions afresh, and no other sees them.
-  for (int round = 0; round < 3; ++round) {
-    FLanguage->Load(u"function Count() { return Count.all = (Count.all || 0) + Version }");
-    EXPECT_EQ(Call(u"Count"), u"7");
+  // The same text finds its functions as they were, and no other sees them.
+  const struct {
+    StringView Text, Results[3];
+  } loaded[] = {
+      {u"function Count() { return Version }", {u"7", u"7", u"7"}},
+      {u"function Count() { return Count.all = (Count.all || 0) + 1 }", {u"1", u"1", u"1"}},
+      {u"function Count() { var self = arguments.callee; return self.all = (self.all || 0) + 1 }",
+       {u"1", u"1", u"1"}},
+      {u"function Count() { return Version }; Version++", {u"8", u"9", u"10"}},
+      {u"(Version++); function Count() { return Version }", {u"11", u"12", u"13"}},
+  };
+  for (const auto& [text, results] : loaded) {
+    for (const StringView result : results) {
+      FLanguage->Load(text);
+      EXPECT_EQ(Call(u"Count"), result) << ToUtf8(text);
+      FLanguage->Close();
+      AddItems();
+      EXPECT_EQ(Eval(u"typeof Count"), u"'undefined'");
+      FLanguage->Close();
+      AddItems();
+    }
+  }
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_THROW(FLanguage->Load(u"function Count() { return 1 + }"), EScriptError);
     FLanguage->Close();
-    AddItems();
-    EXPECT_EQ(Eval(u"typeof Count"), u"'undefined'");
-    FLanguage->Close();
-    AddItems();
   }
 }
 

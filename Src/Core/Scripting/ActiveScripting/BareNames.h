@@ -20,6 +20,7 @@ class TBareNames : public TKWInterfacedDispatchWrapper {
  protected:
   bool InvokeMethodOrGet(int member, Variant& result, std::span<Variant> arguments) override;
   bool InvokePropertyPut(int member, const Variant& value, std::span<Variant> indexes) override;
+  String GetNameOf(int member) const override { return FNames.GetName(member - 1); }
 
  private:
   enum class TKind { Unknown, Parameter, PropertySet, FileSet, Variable };
