@@ -20,9 +20,8 @@ String TScriptEngineClass::GetScriptHeader(const String& procName,
   std::vector<String> names;
   for (int i = 0; i < params.GetCount(); ++i) {
     const auto param = params.GetParam(i);
-    const bool isDisguised =
-        disguiseVarParams && !PassesByReference && param->GetParamType() == TScriptParamType::ptVar;
-    names.push_back(param->GetName() + (isDisguised ? u"_" : u""));
+    const bool isVar = param->GetParamType() == TScriptParamType::ptVar;
+    names.push_back(GetParameterName(param->GetName(), disguiseVarParams && isVar));
   }
   if (ParametersHeader.empty()) return GetActionDefScriptProcHeader(procName, {}, names);
   return names.empty() ? String() : ParametersHeader + GenerateParameterString(names, u", $");

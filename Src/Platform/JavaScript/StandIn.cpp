@@ -96,13 +96,14 @@ static JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size
   return made && JSValueIsObject(context, made) ? JSObjectRef(made) : nullptr;
 }
 
-/// The object where a script needs a text or number.
+/// The object where a script needs a text or number. A method is called then, as older scripts
+/// leave out the brackets: "KWVariables.GetCount > 0".
 static JSValueRef GetDefaultValue(JSContextRef context, JSObjectRef object, JSType,
                                   JSValueRef* thrown) {
   const TStandIn& target = *TStandIn::Find(context, object);
-  if (target.Role != TStandIn::Object) return nullptr;
+  if (target.Role == TStandIn::Element) return nullptr;
   return target.Bridge->Guard(context, thrown, [&] {
-    const Variant value = target.Target->Invoke(IDispatch::DefaultMember, TInvokeKind::Get, {});
+    const Variant value = target.Target->Invoke(target.MemberID, TInvokeKind::Get, {});
     if (value.AsObject()) throw Exception(u"The object has no value");
     return target.Bridge->ToScript(value);
   });

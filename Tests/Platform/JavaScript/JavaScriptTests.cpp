@@ -103,6 +103,8 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       // The default member.
       {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
       {u"'' + Action", u"'all items'"},
+      // Methods without their brackets.
+      {u"Action.Items + '!' + (Action.Items == 'all items')", u"'all items!true'"},
       // Older scripts assign to calls.
       {u"Action.Items(1) = 'x'", u"EListError: No item 1 for 'x' @1:16"},
       {u"Action(1) = [2]", u"EListError: No item 1 for [2] @1:10"},

@@ -6,8 +6,9 @@
 
 namespace Lumra {
 
-/// Runs one text in a script language, which sees the objects given to it and those that every
-/// script sees. It belongs to one thread at a time; others may ask whether it runs, and stop it.
+/// What a TKWActiveScriptEngine runs its scripts in: one text in a script language, which sees the
+/// objects given to it and those that every script sees. It belongs to one thread at a time; others
+/// may ask whether it runs, and stop it.
 class TLumraActiveScriptingEngine {
  public:
   /// The members of the last object are names only where no other object knows them.
