@@ -8,6 +8,7 @@
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/ProjectObjects/InUse.h"
 #include "Core/Utils/Strings.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -103,7 +104,8 @@ bool TKWListPushAction::DoListOperation(TKWListObject& list) {
   }
   list.Push(value);
   constexpr size_t Shown = 20;
-  String text = value.size() > Shown ? value.substr(0, Shown) + u"..." : value;
+  String text = HidePasswords(value);  // before one is cut in two
+  if (text.size() > Shown) text = text.substr(0, Shown) + u"...";
   std::ranges::replace(text, u'\r', u' ');
   std::erase(text, u'\n');
   LogInfo(u"Pushed: " + text);

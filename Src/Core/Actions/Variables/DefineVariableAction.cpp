@@ -4,6 +4,7 @@
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/ProjectObjects.h"
+#include "Core/Variables/Passwords.h"
 
 namespace Lumra {
 
@@ -34,7 +35,8 @@ void TKWDefineVariableAction::Describe(TDescription<TKWDefineVariableAction, TKW
           u"ExpandExpressionBeforeSetting=Determins if the variable value will be expanded or "
           u"not"}};
   info.Published(u"KWVariable", &T::FKWVariable);
-  info.Published(u"DefaultValue", &T::FDefaultValue);
+  info.Published(u"DefaultValue", &T::FDefaultValue).StoredIf = &T::IsNoPassword;
+  info.Published(u"Token", &T::GetToken, &T::SetToken).StoredIf = &T::IsPassword;
   info.Published(u"EnvironmentVariable", &T::FEnvironmentVariable);
   info.Published(u"Macro", &T::FMacro);
   info.Published(u"Persistent", &T::FPersistent);
@@ -56,6 +58,7 @@ bool TKWDefineVariableAction::Execute() {
   const String value = FExpandExpressionBeforeSetting
                            ? ExpandProperty(u"Default Value", FDefaultValue)
                            : FDefaultValue;
+  if (IsPassword()) KeepHidden(value);  // whatever the type of a variable that is there already
   if (project->GetProjectObjectList()->FindObjectByName(name)) {
     throw EFailAction(u"A project object named " + name + u" is already defined in this project.");
   }
@@ -89,9 +92,10 @@ bool TKWDefineVariableAction::ChangeVariable(const String& name, const String& d
 
 /// A value that has been changed stays.
 void TKWDefineVariableAction::SetDefault(IVariable& variable, const String& text) {
+  if (variable.GetIsPassword()) KeepHidden(text);
   LogInfo(u"Setting default to " + text);
-  const bool isUnchanged = !variable.CanConvertToString() ||
-                           variable.GetAsString() == variable.GetDefaultValue();
+  const bool isUnchanged =
+      !variable.CanConvertToString() || variable.GetAsString() == variable.GetDefaultValue();
   if (isUnchanged) variable.SetAsString(text);
   variable.SetDefaultValue(text);
 }

@@ -19,6 +19,12 @@ class TKWDefineVariableAction : public TKWAction {
   void SetDefault(IVariable& variable, const String& text);
   void SetOptions(IVariable& variable);
 
+  // Files hold the default value of a password only so.
+  String GetToken() const { return EncryptString(FDefaultValue, {}); }
+  void SetToken(const String& token) { FDefaultValue = DecryptString(token, {}); }
+  bool IsPassword() const { return FBasicType == TVariableType::btPassword; }
+  bool IsNoPassword() const { return !IsPassword(); }
+
   String FKWVariable, FDefaultValue, FFormatString;
   bool FEnvironmentVariable = false, FMacro = false, FPersistent = false;
   bool FFailIfAlreadyDefined = false, FSetDefaultIfUndefined = true, FSetOptionsIfDefined = false;

@@ -1,4 +1,5 @@
 #include "Core/Actions/Lists/ListDefineAction.h"
+#include "Core/Variables/Passwords.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -61,6 +62,12 @@ TEST_F(ListActions, TellWhatIsInAList) {
                   u"I Item peeked: z", u"I Queue is not empty", u"I z\r\nx\r\ny\r\n",
                   u"I Queue cleared", u"I Queue does not contain : x", u"E Pop operation failed",
                   u"E No items in the list."));
+}
+
+TEST_F(ListActions, CutNoPasswordInTwo) {
+  const THiddenPasswords hidden({u"hush-hush"});
+  EXPECT_THAT(LogOfLists(Do(u"push", u"listname = Q; item = \"the password is hush-hush\"; ")),
+              ElementsAre(u"I Pushed: the password is ****..."));
 }
 
 TEST_F(ListActions, FailWithTheirReason) {
