@@ -313,15 +313,18 @@ TTraces FindTraces(StringView text) {
     hasFunctions = true;
   }
   if (hasFunctions && hasStatements) return TTraces::Any;
-  // The rest may be called, and the members of these read, but not changed.
+  // The rest may be called, and constants like Math.PI read. Any other member could be changed
+  // under another name.
   const auto isShared = [&](size_t place) {
     return std::find(shared.begin(), shared.end(), wordAt(place)) != shared.end();
   };
   for (size_t i = 0; i < tokens.size(); ++i) {
     const bool isMember = i > 0 && wordAt(i - 1) == u".";
     if (isMember || !isShared(i)) continue;
-    const size_t next = wordAt(i + 1) == u"." ? i + 3 : i + 1;
-    const bool isRead = next > i + 1 && IsOneOf(wordAt(next), {u")", u",", u";"});
+    const StringView member = wordAt(i + 1) == u"." ? wordAt(i + 2) : StringView();
+    const size_t next = member.empty() ? i + 1 : i + 3;
+    const bool isConstant = !member.empty() && member == UpperCase(member);
+    const bool isRead = isConstant && IsOneOf(wordAt(next), {u")", u",", u";"});
     if (wordAt(next) != u"(" && !isRead) return TTraces::Any;
   }
   return hasFunctions ? TTraces::Functions : TTraces::None;

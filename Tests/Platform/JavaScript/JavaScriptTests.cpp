@@ -272,6 +272,7 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
       {u"Math['zap'] = 1", u"typeof Math.zap"},
       {u"(function() { var m = Math; m.zap = 1 })()", u"typeof Math.zap"},
       {u"this.own = 1", u"typeof own"},
+      {u"(function() { var max = Math.max; max.zap = 1 })()", u"typeof Math.max.zap"},
       {u"(function() { this.own = 1 })()", u"typeof own"},
       {u"[].constructor.prototype.own = 1", u"typeof [].own"},
       {u"eval('var own = 1')", u"typeof own"},
