@@ -22,8 +22,8 @@ struct EScriptError : Exception {
 /// Ends a script that was told to.
 [[noreturn]] void RaiseInterrupted();
 
-/// Runs procedures and expressions of one language. Everything but Interrupt belongs to one thread at a time. What
-/// goes wrong in a script comes out as EScriptError.
+/// Runs procedures and expressions of one language. Everything but Interrupt belongs to one thread
+/// at a time. What goes wrong in a script comes out as EScriptError.
 class IScriptLanguage {
  public:
   virtual ~IScriptLanguage() = default;

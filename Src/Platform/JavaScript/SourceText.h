@@ -30,9 +30,9 @@ class TSourceText {
   std::vector<TInsertion> FInsertions;
 };
 
-/// What a script leaves in its context, where a later one would find it: nothing, the functions that
-/// are all it consists of, or perhaps anything. Global variables that it writes without declaring
-/// them are for the engine to see.
+/// What a script leaves in its context, where a later one would find it: nothing, the functions
+/// that are all it consists of, or perhaps anything. Global variables that it writes without
+/// declaring them are for the engine to see.
 enum class TTraces { None, Functions, Any };
 TTraces FindTraces(StringView text);
 

@@ -52,8 +52,7 @@ TEST_F(ScriptObjects, DictionaryKeepsValuesByKeys) {
           {u"r = IsEmpty(d(\"new\")) & d.Count: d.RemoveAll: d.CompareMode = 1: d(\"X\") = 5: r = "
            u"r & d(\"x\")",
            u"True45"},
-          {u"d.Add \"a\", 2",
-           u"This key is already associated with an element of this collection"},
+          {u"d.Add \"a\", 2", u"This key is already associated with an element of this collection"},
           {u"Set d(\"o\") = d: r = d(\"o\")(\"b\") & TypeName(d): d.RemoveAll", u"2Dictionary"},
           {u"d(\"list\") = Array(1, 2): d(\"b\") = d(\"b\") + 1: r = d(\"list\")(1) & d(\"b\")",
            u"23"},
