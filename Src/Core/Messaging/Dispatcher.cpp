@@ -66,7 +66,7 @@ class TMessageQueue {
       if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
       FMessages.push_back(message);
       TMessagingControl::ChangeGlobalQueueDepth(1);
-      if (FMessages.size() != (FIsIdle ? 1 : BatchSize)) return;
+      if (FMessages.size() < GetWakeSize()) return;
     }
     FHasChanged.notify_one();
   }
@@ -116,13 +116,20 @@ class TMessageQueue {
   /// The first record after a while comes through at once. Those that follow closely come together,
   /// since to wake a thread for each costs more than to handle it.
   void WaitForWork(std::unique_lock<std::mutex>& lock) {
-    const auto hasWork = [this](size_t least) {
-      return FIsOver || !FBatch.empty() || (FMessages.size() >= least && IsDelivering());
+    const auto hasWork = [this] {
+      return FIsOver || !FBatch.empty() || (FMessages.size() >= GetWakeSize() && IsDelivering());
     };
-    if (FHasChanged.wait_for(lock, 1ms, [&] { return hasWork(BatchSize); })) return;
+    if (FHasChanged.wait_for(lock, 1ms, hasWork)) return;
     FIsIdle = true;
-    FHasChanged.wait(lock, [&] { return hasWork(1); });
+    FHasChanged.wait(lock, hasWork);
     FIsIdle = false;
+  }
+  size_t GetWakeSize() const {
+    if (FIsIdle) return 1;
+    // Many queues together would hold up those who post before any of them has a batch.
+    constexpr int Many = 50;
+    constexpr size_t Few = 5;
+    return TMessagingControl::GetGlobalQueueDepth() < Many ? BatchSize : Few;
   }
 
   void TakeBatch() {
