@@ -24,7 +24,7 @@ void TIncludeProjectAction::Describe(TDescription<TIncludeProjectAction, TKWActi
       .Keywords = u"Run Call Kestrelworks",
       .QuickHelpFilename = u"IncludeKWProject.html",
       .HelpTopicID = 501,
-      .PropertyAlias = {u"ProjectFile=Project File",
+      .PropertyAlias = {u"[Include Project]", u"ProjectFile=Project File",
                         u"ShareHostVariableNameSpace=Share Host Variable NameSpace",
                         u"FailIfUndefinedVars=Fail if Undefined Variables",
                         u"RunActionList=Run Target", u"Parameters=Set Variables"},
