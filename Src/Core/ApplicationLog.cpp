@@ -148,7 +148,11 @@ bool TKWApplication::Export(IStringExpand* expander, const TLogExport& settings,
       archive && FLogReceiver->GetHasLatestBuild() ? archive->GetLatestBuildHistoryItem() : nullptr;
   if (!build) throw Exception(u"Unable to open current log.");
   if (settings.Format != TExportFormat::efHTML) {
-    build->ExportBuildLog(settings, part, title, projectFileName);
+    try {
+      build->ExportBuildLog(settings, part, title, projectFileName);
+    } catch (const EOSError& error) {
+      throw ExportIOException(u"Error createing output file : " + error.GetMessage());
+    }
     return true;
   }
   TLogExport xml = settings;

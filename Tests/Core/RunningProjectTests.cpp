@@ -36,6 +36,10 @@ TEST_F(RunningProject, ExportsItsLogSoFar) {
 
   Write(u"A.kwp8", {}, Export(u"exportformat = efHTML; templatefile = /none.xsl; "));
   EXPECT_EQ(LogOf(u"A.kwp8").back(), u"E Error Exporting Log : Stylesheet not found: /none.xsl");
+  Write(u"A.kwp8", {}, Export(u"outputfile = /none/o.txt; "));
+  EXPECT_EQ(LogOf(u"A.kwp8").back(),
+            u"E Error Exporting Log : Error createing output file : Cannot create file "
+            u"\"/none/o.txt\". No such file or directory");
 }
 
 TEST_F(RunningProject, ExportsAPartOfItsLog) {

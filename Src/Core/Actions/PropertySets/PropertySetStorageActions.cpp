@@ -11,6 +11,12 @@ namespace Lumra {
 
 static TRegistryRoot ToRoot(int64_t number) { return TRegistryRoot(uint32_t(number)); }
 
+/// Whoever reads an INI file takes a pair of quotes off.
+static String KeepQuotes(const String& value) {
+  const bool isQuoted = value.size() > 1 && (value[0] == u'"' || value[0] == u'\'');
+  return isQuoted && value.back() == value[0] ? u'"' + value + u'"' : value;
+}
+
 void TKWPropertySetSaveToINIAction::Describe(
     TDescription<TKWPropertySetSaveToINIAction, TPropertySetBaseAction>& info) {
   info.SerializeName = u"action.propertyset.savetoini";
@@ -32,7 +38,7 @@ bool TKWPropertySetSaveToINIAction::DoPropertySetOperation(IPropertySet& set) {
     TLumraIniFile file(fileName);
     file.EraseSection(section);
     for (const String& name : GetValueNames(set)) {
-      file.Write(section, name, ToIniValue(set.GetPropertyAsString(name, true)));
+      file.Write(section, name, KeepQuotes(ToIniValue(set.GetPropertyAsString(name, true))));
     }
     file.UpdateFile();
   } catch (const Exception& error) {

@@ -103,6 +103,18 @@ TEST_F(PropertySetActions, SaveAndLoadValues) {
   }
 }
 
+TEST_F(PropertySetActions, KeepTextsInAnINIFile) {
+  const String ini = u"inifilename = " + GetPath(u"v.ini") + u"; section = Version; ";
+  for (const StringView text : {u"'a'", u"'a' and b", u" [a=b] "}) {
+    LogOf(Do(u"define",
+             u"propertyset.win32.info; begin; companyname = \"" + String(text) + u"\"; end; ") +
+          Do(u"savetoini", ini) + Do(u"setvalues", Choose(u"CompanyName", u"x")) +
+          Do(u"loadfromini", ini) +
+          Do(u"tovariable", u"chosenproperties = CompanyName; kwvariable = V; "));
+    EXPECT_EQ(GetValue(u"V"), text);
+  }
+}
+
 TEST_F(PropertySetActions, SetDefaultValuesForWhatNobodyHasSaved) {
   const String fileName = GetPath(u"v.ini");
   const String place = u"inifilename = " + fileName + u"; section = Version; ";
