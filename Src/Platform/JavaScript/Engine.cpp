@@ -1,5 +1,7 @@
 #include <jsc/jsc.h>
 
+#include <ranges>
+
 #include "Platform/Descriptors.h"
 #include "Platform/JavaScript/Bridge.h"
 #include "Platform/JavaScript/SourceText.h"
@@ -53,7 +55,7 @@ class TJavaScript : public IScriptLanguage {
   };
 
   void Enter(StringView loadedText = {});
-  static TContext NewContext(JSContextGroupRef group);
+  TContext NewContext();
   void NoteTraces(StringView text);
   void WatchForInterrupt();
   TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
@@ -76,6 +78,7 @@ class TJavaScript : public IScriptLanguage {
   JSGlobalContextRef FContext = nullptr;  // that of FUsed
   bool FIsUnchanged = true;
   std::vector<TContext> FSpares;
+  TNames FShared;  // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
   std::vector<TItem> FItems;
   std::vector<int> FBreakPoints;
@@ -137,7 +140,7 @@ void TJavaScript::Enter(StringView loadedText) {
       return one.LoadedText == loadedText;
     });
     if (spare == FSpares.end()) {
-      FUsed = NewContext(FGroup);
+      FUsed = NewContext();
     } else {
       FUsed = std::move(*spare);
       FSpares.erase(spare);
@@ -151,7 +154,7 @@ void TJavaScript::Enter(StringView loadedText) {
   FBridge->MoveToThread();
 }
 
-TJavaScript::TContext TJavaScript::NewContext(JSContextGroupRef group) {
+TJavaScript::TContext TJavaScript::NewContext() {
   static const JSClassRef globalClass = [] {
     JSClassDefinition global = kJSClassDefinitionEmpty;
     global.setProperty = SetName;
@@ -164,7 +167,7 @@ TJavaScript::TContext TJavaScript::NewContext(JSContextGroupRef group) {
     scope.getProperty = GetName;
     return JSClassCreate(&scope);
   }();
-  const JSGlobalContextRef context = JSGlobalContextCreateInGroup(group, globalClass);
+  const JSGlobalContextRef context = JSGlobalContextCreateInGroup(FGroup, globalClass);
 
   // The prototype of a global object is fixed, but not the prototype of that. There the scope is
   // asked for names that neither the script nor the language knows.
@@ -184,7 +187,8 @@ TJavaScript::TContext TJavaScript::NewContext(JSContextGroupRef group) {
         'RangeError ReferenceError SyntaxError TypeError URIError Math JSON NaN Infinity ' +
         'undefined eval parseInt parseFloat isNaN isFinite decodeURI decodeURIComponent ' +
         'encodeURI encodeURIComponent escape unescape').split(' ')
-    Object.getOwnPropertyNames(global).forEach(function(name) {
+    var names = Object.getOwnPropertyNames(global)
+    names.forEach(function(name) {
       if (older.indexOf(name) >= 0) return
       Object.defineProperty(newer, name, Object.getOwnPropertyDescriptor(global, name))
       delete global[name]
@@ -192,16 +196,23 @@ TJavaScript::TContext TJavaScript::NewContext(JSContextGroupRef group) {
     Object.defineProperty(Error.prototype, 'description', {
       get: function() { return this.message }, set: function(text) { this.message = text }
     })
+    return names.join(' ')
   }))");
   const JSValueRef function = JSEvaluateScript(context, setUp.Value, nullptr, nullptr, 1, nullptr);
   const JSValueRef arguments[] = {global, newer};
-  JSObjectCallAsFunction(context, JSObjectRef(function), nullptr, 2, arguments, nullptr);
+  const JSValueRef names =
+      JSObjectCallAsFunction(context, JSObjectRef(function), nullptr, 2, arguments, nullptr);
+  if (FShared.empty()) {
+    const String all = ToText(context, names);
+    for (const auto name : std::views::split(all, u' ')) FShared.emplace(name.begin(), name.end());
+    for (const char16_t* value : {u"Infinity", u"NaN", u"undefined"}) FShared.erase(value);
+  }
   return {context, scope, newer};
 }
 
 /// After a script that may have changed anything, the next one gets a new context.
 void TJavaScript::NoteTraces(StringView text) {
-  if (FIsUnchanged) FIsUnchanged = FindTraces(text) == TTraces::None;
+  if (FIsUnchanged) FIsUnchanged = FindTraces(text, FShared) == TTraces::None;
 }
 
 void TJavaScript::Close() {
@@ -236,7 +247,7 @@ void TJavaScript::Load(StringView text) {
   const TText number(NumberToText(FUsed.Sources.size()));
   FUsed.Sources.push_back(Prepare(text, FBreakPoints));
   Evaluate(FUsed.Sources.back(), number.Value);
-  FIsUnchanged = canStay && FindTraces(text) == TTraces::Functions;
+  FIsUnchanged = canStay && FindTraces(text, FShared) == TTraces::Functions;
 }
 
 void TJavaScript::SetBreakPoints(const std::vector<int>& lines,

@@ -273,7 +273,7 @@ int TSourceText::GetGivenColumn(int line, int column) const {
   return column - int(inserted);
 }
 
-TTraces FindTraces(StringView text) {
+TTraces FindTraces(StringView text, const TNames& shared) {
   const TTokenizer tokenizer(text);
   if (tokenizer.IsDoubtful) return TTraces::Any;
   const auto& tokens = tokenizer.Tokens;
@@ -282,10 +282,8 @@ TTraces FindTraces(StringView text) {
                ? text.substr(tokens[place].Begin, tokens[place].End - tokens[place].Begin)
                : StringView();
   };
-  std::vector<StringView> shared = {u"Array", u"Boolean", u"Date",   u"Error",   u"JSON",
-                                    u"Map",   u"Math",    u"Number", u"Promise", u"RegExp",
-                                    u"Set",   u"String",  u"Symbol"};
-  bool hasFunctions = false, hasStatements = false;  // outside of all brackets
+  std::vector<StringView> functions;
+  bool hasStatements = false;  // besides them, outside of all brackets
   int depth = 0;
   for (size_t i = 0; i < tokens.size(); ++i) {
     const StringView word = wordAt(i);
@@ -309,14 +307,15 @@ TTraces FindTraces(StringView text) {
     if (depth > 0) continue;
     if (IsOneOf(word, {u"const", u"let", u"var"})) return TTraces::Any;
     if (word != u"function") continue;
-    shared.push_back(wordAt(i + 1));
-    hasFunctions = true;
+    functions.push_back(wordAt(i + 1));
   }
-  if (hasFunctions && hasStatements) return TTraces::Any;
+  if (!functions.empty() && hasStatements) return TTraces::Any;
   // The rest may be called, and constants like Math.PI read. Any other member could be changed
   // under another name.
   const auto isShared = [&](size_t place) {
-    return std::find(shared.begin(), shared.end(), wordAt(place)) != shared.end();
+    const StringView word = wordAt(place);
+    return shared.contains(word) ||
+           std::find(functions.begin(), functions.end(), word) != functions.end();
   };
   for (size_t i = 0; i < tokens.size(); ++i) {
     const bool isMember = i > 0 && wordAt(i - 1) == u".";
@@ -327,7 +326,7 @@ TTraces FindTraces(StringView text) {
     const bool isRead = isConstant && IsOneOf(wordAt(next), {u")", u",", u";"});
     if (wordAt(next) != u"(" && !isRead) return TTraces::Any;
   }
-  return hasFunctions ? TTraces::Functions : TTraces::None;
+  return functions.empty() ? TTraces::None : TTraces::Functions;
 }
 
 std::vector<size_t> FindTokens(StringView text, int line) {

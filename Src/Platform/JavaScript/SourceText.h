@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "Base/Text.h"
@@ -34,7 +35,9 @@ class TSourceText {
 /// that are all it consists of, or perhaps anything. Global variables that it writes without
 /// declaring them are for the engine to see.
 enum class TTraces { None, Functions, Any };
-TTraces FindTraces(StringView text);
+using TNames = std::set<String, std::less<>>;
+/// The names are those of the objects and functions that all scripts share.
+TTraces FindTraces(StringView text, const TNames& shared);
 
 /// Where the tokens of a line begin in the text.
 std::vector<size_t> FindTokens(StringView text, int line);

@@ -270,6 +270,7 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
       {u"escape = 1", u"typeof escape != 'function' ? 1 : undefined"},
       {u"Math.zap = 1", u"typeof Math.zap"},
       {u"Math['zap'] = 1", u"typeof Math.zap"},
+      {u"console.log = 1", u"typeof console.log == 'function' ? undefined : 1"},
       {u"(function() { var m = Math; m.zap = 1 })()", u"typeof Math.zap"},
       {u"this.own = 1", u"typeof own"},
       {u"(function() { var max = Math.max; max.zap = 1 })()", u"typeof Math.max.zap"},
