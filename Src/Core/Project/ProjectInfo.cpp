@@ -4,6 +4,7 @@
 #include "Core/Project/DebuggingInfo.h"
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/Utils/Crypto.h"
+#include "Core/Variables/Passwords.h"
 #include "Core/Variables/Variable.h"
 
 namespace Lumra {
@@ -90,6 +91,9 @@ void TKWProjectInfo::ApplyProjectProperties(const String& author, const String& 
   FModified = true;
 }
 
+/// Before the encrypted value of a variable that is no password but holds one.
+static constexpr StringView SecretMark = u"{[ENCRYPTED]}";
+
 /// Without the format that the variable has for texts, which would be applied again each time.
 static String GetPersistentText(IVariable& variable) {
   const Variant value = variable.GetAsVariant();
@@ -120,9 +124,10 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
     if (!variable->GetIsPersistent() || variable->GetIsMacro() || !variable->CanConvertToString()) {
       continue;
     }
-    const String text = GetPersistentText(*variable);
-    values[variable->GetName()] =
-        variable->GetIsPassword() ? TCryptoUtils::EncryptString(algorithm, text) : text;
+    String text = GetPersistentText(*variable);
+    const bool hasSecret = !variable->GetIsPassword() && HidePasswords(text) != text;
+    if (hasSecret || variable->GetIsPassword()) text = TCryptoUtils::EncryptString(algorithm, text);
+    values[variable->GetName()] = String(hasSecret ? SecretMark : u"") + text;
   }
   const std::lock_guard lock(FLock);
   FModified = FModified || values != FPersistentVariables;
@@ -140,11 +145,16 @@ void TKWProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
     }
     // The variable may have another type by now, or the project another cipher.
     ReportFailure(variable->GetName(), [&] {
-      const String& text = found->second;
-      variable->SetAsVariant(
-          variable->GetIsPassword() ? TCryptoUtils::DecryptString(algorithm, text)
-          : variable->GetVariableType() == TVariableType::btVariant ? CreateDefaultValue(text)
-                                                                    : Variant(text));
+      String text = found->second;
+      const bool hasSecret = text.starts_with(SecretMark);
+      if (hasSecret) text.erase(0, SecretMark.size());
+      if (hasSecret || variable->GetIsPassword()) {
+        text = TCryptoUtils::DecryptString(algorithm, text);
+      }
+      if (hasSecret) KeepHidden(text);
+      variable->SetAsVariant(variable->GetVariableType() == TVariableType::btVariant
+                                 ? CreateDefaultValue(text)
+                                 : Variant(text));
     });
   }
 }

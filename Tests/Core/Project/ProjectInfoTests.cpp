@@ -75,6 +75,7 @@ TEST_F(ProjectInfo, KeepsVariablesWithoutTheirFormat) {
       {{.Name = u"Day", .Type = btDateTime, .FormatString = u"yymmdd"}, TDateTime{45000.25}},
       {{.Name = u"Count", .Type = btInteger, .FormatString = u"v%d"}, 7},
       {{.Name = u"Secret", .Type = btPassword}, u"s3cret"},
+      {{.Name = u"Copy", .Type = btString}, u"the s3cret"},
       {{.Name = u"Any"}, 41},  // and not a text, behind which a script would put the 1 that it adds
   };
   const auto project = New<TKWProject>();
