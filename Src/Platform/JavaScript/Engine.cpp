@@ -178,7 +178,8 @@ TJavaScript::TContext TJavaScript::NewContext() {
   JSObjectSetPrototype(context, prototype, scope);
 
   // Behind that stand the names that are newer than most scripts, so that a variable of the program
-  // may be called "Set". Older scripts also know the message of an error by another name.
+  // may be called "Set". Older scripts also know the message of an error by another name, and need
+  // an Enumerator for collections and a VBArray for arrays.
   const JSObjectRef newer = JSObjectMake(context, nullptr, nullptr);
   JSObjectSetPrototype(context, scope, newer);
   const TText setUp(
@@ -186,7 +187,20 @@ TJavaScript::TContext TJavaScript::NewContext() {
     var older = ('Object Function Array String Boolean Number Date RegExp Error EvalError ' +
         'RangeError ReferenceError SyntaxError TypeError URIError Math JSON NaN Infinity ' +
         'undefined eval parseInt parseFloat isNaN isFinite decodeURI decodeURIComponent ' +
-        'encodeURI encodeURIComponent escape unescape').split(' ')
+        'encodeURI encodeURIComponent escape unescape Enumerator VBArray').split(' ')
+    global.Enumerator = function(collection) {
+      var items = collection._NewEnum ? collection._NewEnum() : collection, place = 0
+      this.atEnd = function() { return place >= items.length }
+      this.item = function() { return items[place] }
+      this.moveFirst = function() { place = 0 }
+      this.moveNext = function() { ++place }
+    }
+    global.VBArray = function(array) {
+      this.toArray = function() { return array }
+      this.getItem = function(index) { return array[index] }
+      this.lbound = function() { return 0 }
+      this.ubound = function() { return array.length - 1 }
+    }
     var names = Object.getOwnPropertyNames(global)
     names.forEach(function(name) {
       if (older.indexOf(name) >= 0) return

@@ -40,6 +40,9 @@ class JavaScript : public testing::Test {
     FAction->AddMethod(u"Join", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
       return Variant(std::vector<Variant>(arguments.begin(), arguments.end()));
     });
+    FAction->AddMethod(u"_NewEnum", [](TInvokeKind, std::span<Variant>) -> Variant {
+      return Variant(std::vector<Variant>{u"a", u"b"});
+    });
     FVariables->AddProperty(u"Version", 7);
     FVariables->AddProperty(u"Proxy", u"http://proxy");
     const auto owner = New<TFakeObject>();
@@ -103,6 +106,12 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       // The default member.
       {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
       {u"'' + Action", u"'all items'"},
+      {u"var all = ''; for (var e = new Enumerator(Action); !e.atEnd(); e.moveNext()) all += "
+       u"e.item()",
+       u"'ab'"},
+      {u"var list = new VBArray(Action.Join(3, 4)); list.getItem(list.ubound()) + "
+       u"list.toArray()[0]",
+       u"7"},
       // Methods without their brackets.
       {u"Action.Items + '!' + (Action.Items == 'all items')", u"'all items!true'"},
       // Older scripts assign to calls.
