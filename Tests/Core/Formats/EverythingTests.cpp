@@ -53,10 +53,13 @@ void Fill(TWeakReferencedObject& object) {
     }  // a value that only some texts can name
   }
 }
-void Fill(const Ref<IInterface>& object) { Fill(*Supports<TWeakReferencedObject>(object)); }
 
-/// One action of each kind, with all kinds of property sets and of filters for files.
-Ref<IKWProject> MakeEverything() {
+/// One action of each kind, with all kinds of property sets and of filters for files. New ones have
+/// the values that they begin with.
+Ref<IKWProject> MakeEverything(bool isFilled) {
+  const auto fill = [=](const Ref<IInterface>& object) {
+    if (isFilled) Fill(*Supports<TWeakReferencedObject>(object));
+  };
   const auto project = TCoreIoC::Resolve<IKWProject>();
   const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
   const auto add = [&](StringView typeID) {
@@ -64,7 +67,7 @@ Ref<IKWProject> MakeEverything() {
     const auto action = Supports<IKWAction>(
         NewSerializable(*type->ActionClass, Supports<ISerializable>(project), {}));
     root->AddChildAction(action);
-    Fill(action);
+    fill(action);
     return action;
   };
   for (const auto& [category, types] : ActionService().GetCategories()) {
@@ -72,15 +75,15 @@ Ref<IKWProject> MakeEverything() {
   }
   for (const String& type : TKWPropertySetTypeRegistry::GetPropertySetTypes()) {
     const auto set = TKWPropertySetTypeRegistry::CreatePropertySet(type);
-    Fill(set);
+    fill(set);
     add(u"TKWPropertySetDefineAction")->AddChildObject(Supports<ISerializable>(set));
   }
   const auto files = New<TKWFileSetObject>();
-  Fill(*files);
-  Fill(files->GetPatternList()->AddFileSetPattern());
+  fill(files);
+  fill(files->GetPatternList()->AddFileSetPattern());
   for (const String& type : TKWFileSetFilterRegistry::GetFilterTypeNames()) {
     const auto filter = TKWFileSetFilterRegistry::CreateFilter(type);
-    Fill(filter);
+    fill(filter);
     files->GetFilterList()->AddFileSetFilter(filter);
   }
   add(u"TKWFileSetDefineAction")->AddChildObject(files);
@@ -95,9 +98,9 @@ String TextOf(IKWProject& project) {
 
 /// In a process of its own: the core cannot be started again.
 TEST(EverythingDeathTest, ComesBackFromEachFormat) {
-  const auto check = [] {
+  const auto check = [](bool isFilled) {
     InitCore();
-    const auto project = MakeEverything();
+    const auto project = MakeEverything(isFilled);
     const String text = TextOf(*project);
     for (const StringView name : {u"x.kwp8", u"x.kwx8", u"x.kwz8"}) {
       TMemoryStream stream;
@@ -114,7 +117,9 @@ TEST(EverythingDeathTest, ComesBackFromEachFormat) {
     std::_Exit(0);
   };
   // Nothing is unknown, nothing is another.
-  EXPECT_EXIT(check(), testing::ExitedWithCode(0), "^$");
+  for (const bool isFilled : {true, false}) {
+    EXPECT_EXIT(check(isFilled), testing::ExitedWithCode(0), "^$");
+  }
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ void TKWParallelGroupAction::Describe(TDescription<TKWParallelGroupAction, TGrou
       false;
   info.Published(u"ThreadStartDelayMs", &T::FThreadStartDelayMs);
   info.Published(u"LimitThreads", &T::FLimitThreads);
-  info.Published(u"MaxThreads", &T::FMaxThreads, &T::SetMaxThreads);
+  info.Published(u"MaxThreads", &T::FMaxThreads, &T::SetMaxThreads).Default = 0;  // until it is set
 }
 
 /// One child with its thread. Meanwhile it stands below a target of its own, beside its place in
