@@ -7,6 +7,7 @@
 
 #include "Platform/JavaScript/ScriptObject.h"
 #include "Platform/JavaScript/StandIn.h"
+#include "Platform/ScriptErrors.h"
 
 namespace Lumra {
 
@@ -49,8 +50,16 @@ JSValueRef MakeError(JSContextRef context, const std::exception& exception) {
   const JSValueRef argument = JSValueMakeString(context, message.Value);
   const JSObjectRef error = JSObjectMakeError(context, 1, &argument, nullptr);
   if (!error) return nullptr;  // the script is being ended
-  JSObjectSetProperty(context, error, TText(u"name").Value, JSValueMakeString(context, kind.Value),
-                      kJSPropertyAttributeDontEnum, nullptr);
+  const auto set = [&](StringView name, JSValueRef value) {
+    JSObjectSetProperty(context, error, TText(name).Value, value, kJSPropertyAttributeDontEnum,
+                        nullptr);
+  };
+  set(u"name", JSValueMakeString(context, kind.Value));
+  // Scripts take the lower 16 bits: "(e.number & 0xFFFF) == 53".
+  constexpr uint32_t ErrorsOfScripts = 0x800A0000;
+  const auto numbered = dynamic_cast<const ENumberedError*>(&exception);
+  const int number = numbered ? numbered->Number : UnnumberedError;
+  set(u"number", JSValueMakeNumber(context, int32_t(ErrorsOfScripts | uint32_t(number))));
   return error;
 }
 

@@ -195,11 +195,16 @@ TJavaScript::TContext TJavaScript::NewContext() {
       this.moveFirst = function() { place = 0 }
       this.moveNext = function() { ++place }
     }
-    global.VBArray = function(array) {
-      this.toArray = function() { return array }
-      this.getItem = function(index) { return array[index] }
-      this.lbound = function() { return 0 }
-      this.ubound = function() { return array.length - 1 }
+    global.VBArray = function(array) { return array }
+    var members = {
+      toArray: function() { return this },
+      getItem: function(index) { return this[index] },
+      lbound: function() { return 0 },
+      ubound: function() { return this.length - 1 }
+    }
+    for (var name in members) {
+      Object.defineProperty(Array.prototype, name,
+                            {value: members[name], writable: true, configurable: true})
     }
     var names = Object.getOwnPropertyNames(global)
     names.forEach(function(name) {

@@ -59,7 +59,6 @@ enum TErrorNumber {
   ArgumentsOfInitialize = 1053,
   SetterWithoutArgument = 1054,
   UnexpectedNext = 1055,
-  FirstUserError = 9999,
 };
 
 constexpr char16_t RuntimeSource[] = u"Microsoft VBScript runtime error";

@@ -227,17 +227,17 @@ TFailure TMachine::DescribeError() {
   } catch (const EScriptFailure& error) {
     return error.Failure;
   } catch (const EScriptError& error) {
-    return {FirstUserError, error.Kind, error.GetMessage()};
+    return {UnnumberedError, error.Kind, error.GetMessage()};
   } catch (const ENumberedError& error) {
     return {error.Number, RuntimeSource, error.GetMessage()};
   } catch (const Exception& error) {
-    return {FirstUserError, error.GetClassName(), error.GetMessage()};
+    return {UnnumberedError, error.GetClassName(), error.GetMessage()};
   } catch (const std::bad_alloc&) {
     return {OutOfMemory, RuntimeSource, TextOfScriptError(OutOfMemory)};
   } catch (const std::length_error&) {
     return {OutOfMemory, RuntimeSource, TextOfScriptError(OutOfMemory)};
   } catch (const std::exception& error) {
-    return {FirstUserError, RuntimeSource, FromUtf8(error.what())};
+    return {UnnumberedError, RuntimeSource, FromUtf8(error.what())};
   }
 }
 

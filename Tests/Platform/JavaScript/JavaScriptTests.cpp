@@ -110,8 +110,8 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
        u"e.item()",
        u"'ab'"},
       {u"var list = new VBArray(Action.Join(3, 4)); list.getItem(list.ubound()) + "
-       u"list.toArray()[0]",
-       u"7"},
+       u"list.toArray()[0] + Action.Join(5).toArray()[0]",
+       u"12"},
       // Methods without their brackets.
       {u"Action.Items + '!' + (Action.Items == 'all items')", u"'all items!true'"},
       // Older scripts assign to calls.
@@ -162,7 +162,8 @@ TEST_F(JavaScript, TellsKindAndPlaceOfErrors) {
       {u"\n  throw 'text'", u": text @2:8"},
       {u"Action.Items(1); throw Version + 1; Action.Items(1) = 2", u": 8 @1:23"},
       {u"Variables.Fail('no number')", u"EConvertError: no number @1:15"},
-      {u"try { Fail('x') } catch (e) { e.name + e.message + e.description }", u"'EConvertErrorxx'"},
+      {u"try { Fail('x') } catch (e) { e.name + e.message + e.description + (e.number & 0xFFFF) }",
+       u"'EConvertErrorxx9999'"},
       {u"(function endless() { endless() })()",
        u"RangeError: Maximum call stack size exceeded. @1:30"},
   });

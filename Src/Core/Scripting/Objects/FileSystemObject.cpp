@@ -42,12 +42,14 @@ String FolderOf(const String& path) {
   return folder.size() > 1 ? Bare(folder) : folder;
 }
 
+/// Without links that lead nowhere, which a script could do nothing with.
 std::vector<String> ListFolder(const String& folder, bool areFolders) {
   std::vector<String> names;
   Try(PathNotFound, [&] {
     for (const auto& entry : fs::directory_iterator(RealPath(folder))) {
       std::error_code ignored;
-      if (entry.is_directory(ignored) == areFolders) {
+      const fs::file_status status = entry.status(ignored);
+      if (fs::exists(status) && fs::is_directory(status) == areFolders) {
         names.push_back(FromUtf8(entry.path().filename().string()));
       }
     }
@@ -83,6 +85,8 @@ void CopyOne(const String& from, const String& to, bool isFolder, bool mayOverwr
   Try(PathNotFound, [&] {
     const fs::path source = RealPath(from), target = RealPath(to);
     if (isFolder) {
+      const fs::path place = fs::weakly_canonical(target).lexically_relative(fs::canonical(source));
+      if (*place.begin() != "..") RaiseScriptError(PermissionDenied);  // it would have no end
       fs::copy(source, target, recursive | copy_symlinks | overwrite_existing);
     } else {
       fs::copy_file(source, target, overwrite_existing);
@@ -142,6 +146,8 @@ class TFileSystemEntry : public TWeakReferencedObject {
     using T = TFileSystemEntry;
     info.Published(u"Name", &T::GetName, &T::SetName);
     info.Published(u"Path", &T::GetPath);
+    info.Published(u"ShortPath", &T::GetPath);
+    info.Published(u"Type", &T::GetType);
     info.Published(u"Size", &T::GetSize);
     info.Published(u"Attributes", &T::GetAttributes, &T::SetAttributes);
     info.Published(u"DateCreated", &T::GetCreated);
@@ -156,11 +162,7 @@ class TFileSystemEntry : public TWeakReferencedObject {
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TFileSystemEntry>(); }
 
   TFileSystemEntry(const String& path, bool isFolder)
-      : FPath(WholePath(path)), FIsFolder(isFolder) {
-    if (isFolder ? !FolderExists(path) : !FileExists(path)) {
-      RaiseScriptError(isFolder ? PathNotFound : FileNotFound);
-    }
-  }
+      : FPath(WholePath(path)), FIsFolder(isFolder) {}
 
  protected:
   const String& GetPath() const { return FPath; }
@@ -169,6 +171,11 @@ class TFileSystemEntry : public TWeakReferencedObject {
   enum TAttribute { ReadOnly = 1, Hidden = 2, Directory = 16, Archive = 32 };
 
   String GetText() { return FPath; }
+  String GetType() const {
+    if (FIsFolder) return u"File folder";
+    const String extension = UpperCase(ExtractFileExt(FPath));
+    return extension.size() < 2 ? u"File" : extension.substr(1) + u" File";
+  }
   String GetName() const { return String(ExtractFileName(FPath)); }
   void SetName(const String& name) {
     const String renamed = JoinPath(FolderOf(FPath), name);
@@ -235,6 +242,14 @@ class TFile : public TFileSystemEntry {
   }
 };
 
+Ref<IInterface> NewEntry(const String& path, bool isFolder);
+/// Raises an error if there is none.
+Ref<IInterface> GetEntry(const String& path, bool isFolder) {
+  if (isFolder && !FolderExists(path)) RaiseScriptError(PathNotFound);
+  if (!isFolder && !FileExists(path)) RaiseScriptError(FileNotFound);
+  return NewEntry(path, isFolder);
+}
+
 /// The files in a folder, or the folders.
 class TEntries : public TWeakReferencedObject {
  public:
@@ -248,10 +263,15 @@ class TEntries : public TWeakReferencedObject {
 
  private:
   int GetCount() const { return int(ListFolder(FFolder, FAreFolders).size()); }
-  Ref<IInterface> GetItem(const String& name);
+  Ref<IInterface> GetItem(const String& name) {
+    return GetEntry(JoinPath(FFolder, name), FAreFolders);
+  }
+  /// One that goes meanwhile does not keep a script from the others.
   Variant GetAll() {
     std::vector<Variant> all;
-    for (const String& name : ListFolder(FFolder, FAreFolders)) all.push_back(GetItem(name));
+    for (const String& name : ListFolder(FFolder, FAreFolders)) {
+      all.push_back(NewEntry(JoinPath(FFolder, name), FAreFolders));
+    }
     return Variant(std::move(all));
   }
 
@@ -286,9 +306,8 @@ Ref<IInterface> TFileSystemEntry::GetParentFolder() const {
   return folder.empty() || FPath == u"/" ? nullptr : New<TFolder>(folder);
 }
 
-Ref<IInterface> TEntries::GetItem(const String& name) {
-  const String path = JoinPath(FFolder, name);
-  if (FAreFolders) return New<TFolder>(path);
+Ref<IInterface> NewEntry(const String& path, bool isFolder) {
+  if (isFolder) return New<TFolder>(path);
   return New<TFile>(path);
 }
 
@@ -328,13 +347,13 @@ class TFileSystemObject : public TWeakReferencedObject {
   bool HasFile(const String& path) { return Lumra::FileExists(path); }
   bool HasFolder(const String& path) { return Lumra::FolderExists(path); }
   bool HasDrive(const String& drive) { return Lumra::FolderExists(drive); }
-  Ref<IInterface> GetFile(const String& path) { return New<TFile>(path); }
-  Ref<IInterface> GetFolder(const String& path) { return New<TFolder>(path); }
+  Ref<IInterface> GetFile(const String& path) { return GetEntry(path, false); }
+  Ref<IInterface> GetFolder(const String& path) { return GetEntry(path, true); }
   Ref<IInterface> GetSpecialFolder(int number) {
     const String folders[] = {TPathUtils::GetWinDirectory(), TPathUtils::GetSysDirectory(),
                               TPathUtils::GetTemporaryPath()};
     if (number < 0 || number > 2) RaiseScriptError(InvalidCall);
-    return New<TFolder>(folders[number]);
+    return GetEntry(folders[number], true);
   }
   Ref<IInterface> MakeFolder(const String& path) {
     if (Lumra::FolderExists(path)) RaiseScriptError(FileExistsAlready);

@@ -103,12 +103,20 @@ TEST_F(ScriptObjects, FileSystemObjectHandlesFiles) {
           {u"r = fso.GetParentFolderName(\"/a/b/c\") & fso.BuildPath(\"/a\", \"b\") & "
            u"fso.GetFileName(\"/a/b/\")",
            u"/a/b/a/bb"},
+          {u"fso.CopyFolder dir & \"sub\", dir & \"sub/copy\"", u"Permission denied"},
+          {u"r = fso.GetFile(f).Type & fso.GetFolder(dir).Type", u"TXT FileFile folder"},
+          {u"fso.GetFile dir & \"nope\"", u"File not found"},
           {u"fso.OpenTextFile dir & \"nope\"", u"File not found"},
           {u"fso.CreateTextFile dir & \"no/pe\"", u"Path not found"},
           {u"fso.CreateTextFile f, False", u"File already exists"},
           {u"fso.DeleteFile dir & \"*.nope\"", u"File not found"},
           {u"fso.GetFile", u"Wrong number of arguments for GetFile(Path)"},
       });
+  // A link that leads nowhere stands in no script's way.
+  ASSERT_EQ(symlink("/nowhere", RealPath(GetPath(u"sub/lost")).c_str()), 0);
+  EXPECT_EQ(Run(u"For Each x In CreateObject(\"Scripting.FileSystemObject\").GetFolder(dir & "
+                u"\"sub\").Files: r = r & x.Name & \" \": Next"),
+            u"a.txt b.log ");
   // Links are deleted, not what they lead to.
   const std::string link = RealPath(GetPath(u"sub/link"));
   ASSERT_EQ(symlink(RealPath(GetPath({})).c_str(), link.c_str()), 0);
