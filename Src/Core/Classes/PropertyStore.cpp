@@ -116,7 +116,12 @@ void TPropertyStore::WriteTo(ICustomPropertyWriter& writer,
       TCustomPropType::ptString, TCustomPropType::ptDateTime, TCustomPropType::ptDouble};
   for (const auto& item : FItems) {
     const String text = item->GetAsString();
-    writer.WriteProperty(item->GetName(), Types[int(item->GetPropertyType())],
+    auto type = Types[int(item->GetPropertyType())];
+    if (text.empty()) {
+      if (item->Definition.DefaultValue.empty()) continue;
+      type = TCustomPropType::ptStrings;  // no writer leaves that out, and the default stays away
+    }
+    writer.WriteProperty(item->GetName(), type,
                          encrypt && item->Definition.Encrypted ? encrypt(text) : text);
   }
 }

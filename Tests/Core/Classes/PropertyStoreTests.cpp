@@ -37,5 +37,28 @@ TEST(PropertyStore, KeepsValuesOfTheirType) {
   EXPECT_EQ(MessageOf([&] { store->GetValue(u"None"); }), u"Exception: Property :None not found");
 }
 
+/// A new object has the defaults, so the file must tell of a text that was emptied.
+TEST(PropertyStore, WritesWhatANewOneDoesNotHave) {
+  class TWriter : public TNonReferenceCountedObject, public virtual ICustomPropertyWriter {
+   public:
+    void WriteProperty(const String& name, TCustomPropType type, const String& value) override {
+      const bool isLeftOut = type == TCustomPropType::ptString && value.empty();
+      if (!isLeftOut) Written += name + u"=" + value + u";";
+    }
+    String Written;
+  };
+  const auto store = New<TPropertyStore>();
+  store->Setup({{u"Codes", ptString, u"0"},
+                {u"Lines", ptStrings, u"a"},
+                {u"Folder", ptString, u""},
+                {u"More", ptStrings, u""}});
+  for (const StringView expected : {u"Codes=0;Lines=a;", u"Codes=;Lines=;"}) {
+    TWriter writer;
+    store->WriteTo(writer);
+    EXPECT_EQ(writer.Written, expected);
+    for (const auto& item : *store) item->SetValue(u"");
+  }
+}
+
 }  // namespace
 }  // namespace Lumra
