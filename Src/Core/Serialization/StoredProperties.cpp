@@ -117,6 +117,24 @@ void ForEachStored(TSerializableObject& object, ISerializable& project, bool wit
   }
 }
 
+static bool IsValueOf(const TTypeInfo& type, StringView text) {
+  switch (type.Kind) {
+    case TTypeKind::Integer: {
+      const auto number = TextToNumber<int64_t>(text);
+      return number && *number >= type.Minimum && *number <= type.Maximum;
+    }
+    case TTypeKind::Boolean:
+      return TextToBoolean(text).has_value();
+    case TTypeKind::Enumeration: {
+      const StringView name = TSerializationRegistry::GetEnumValueAlias(type, text);
+      return std::ranges::any_of(*type.ValueNames,
+                                 [=](const String& known) { return SameText(known, name); });
+    }
+    default:
+      return true;
+  }
+}
+
 void SetStoredText(TWeakReferencedObject& object, const TPropertyInfo& property, StringView text,
                    ISerializable& project) {
   ReportFailure(property.Name, [&] {
@@ -124,6 +142,10 @@ void SetStoredText(TWeakReferencedObject& object, const TPropertyInfo& property,
       SetPropAsString(object, property, Decrypt(property, text, GetCryptoAlgorithm(project)));
     } else {
       SetPropAsString(object, property, text);
+      // It has changed nothing, or made a 0. Who wrote "enabled = flase" needs to know.
+      if (!IsValueOf(*property.Type, text)) {
+        throw EConvertError(String(text) + u" is no value of " + String(property.Type->Name));
+      }
     }
   });
 }

@@ -217,6 +217,19 @@ TEST_F(TextFormat, ReadsWhatPeopleWrite) {
   EXPECT_EQ(Load(u"PROJECT\nbegin\ras.name = x\r\nend  ")->Name, u"x");
 }
 
+TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
+  testing::internal::CaptureStdout();
+  const auto item = LoadItem(
+      u"isshown = flase\ncount = 5s\nkind = btNone\nkinds = [btNone]\nfactor = much\n"
+      u"isshown = 0\ncount = -1\nbig = 5000000000\nkind = BTDOUBLE");
+  EXPECT_EQ(
+      testing::internal::GetCapturedStdout(),
+      "IsShown: flase is no value of Boolean\nCount: 5s is no value of Integer\n"
+      "Kind: btNone is no value of TVariableType\nKinds: btNone is no value of TVariableTypes\n"
+      "Factor: 'much' is not a valid number\nCount: Count must not be negative\n");
+  EXPECT_TRUE(!item->IsShown && item->Kind == TVariableType::btDouble);
+}
+
 TEST_F(TextFormat, FindsTheEndOfAScript) {
   const struct {
     StringView Members, Script;
