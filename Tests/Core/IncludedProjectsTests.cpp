@@ -45,6 +45,22 @@ TEST_F(IncludedProjects, ShareTheirVariablesToAnyDepth) {
   }
 }
 
+TEST_F(IncludedProjects, RunInSeveralBranchesAtOnce) {
+  Write(u"B.kwp8", {u"Own"}, Say(u"%Top% %Own%"));
+  for (const StringView settings : {u"", u"sharehostvariablenamespace = false; "}) {
+    const bool isShared = settings.empty();
+    String branches;
+    for (int i = 0; i < 4; ++i) {
+      branches +=
+          Include(u"B.kwp8", String(settings) + Parameter(isShared ? u"Own" : u"Top", u"x"));
+    }
+    if (!isShared) Write(u"B.kwp8", {u"Own", u"Top"}, Say(u"%Top% %Own%"));
+    Write(u"A.kwp8", {u"Top"}, u"action.group.parallel; begin; " + branches + u"end; ");
+    EXPECT_EQ(LogOf(u"A.kwp8"), std::vector<String>(4, isShared ? u"Top x" : u"x Own"));
+    EXPECT_TRUE(Runner->GetRunResult());
+  }
+}
+
 TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {
   const String target =
       u"target; begin; name = Build; targetid = T2; target.args; begin; target.arg; begin; name = "
