@@ -293,6 +293,8 @@ int main() {
     return 2;
   }
   bool result = Run(application, targetID);
+  std::signal(SIGINT, SIG_DFL);  // nothing is left to stop
+  std::signal(SIGTERM, SIG_DFL);
   KeepWhatIsPersistent(*application);
   std::cout << (result ? "Run succeeded" : "Run failed") << std::endl;
   try {
