@@ -1,6 +1,7 @@
 #include "Core/Serialization/Copy.h"
 
 #include "Base/StringList.h"
+#include "Core/Serialization/Registry.h"
 #include "Core/Serialization/SerializableObject.h"
 #include "Core/Serialization/StoredProperties.h"
 
@@ -45,7 +46,7 @@ Ref<TSerializableObject> CopyObject(ISerializable& object, const Ref<ISerializab
                                     const Ref<ISerializable>& root) {
   const auto source = object.GetImplementation();
   const TClassInfo& info = source->GetClassInfo();
-  const auto copy = NewSerializable(info, parent, info.Name);
+  const auto copy = NewSerializable(info, parent, GetSerializeName(object));
   if (!copy) throw Exception(info.Name + u" cannot be copied");
   copy->SetRootObject(root);
   const TObjectStateMark writing(*source, TObjectState::osWriting);

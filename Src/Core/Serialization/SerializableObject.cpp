@@ -34,7 +34,8 @@ Ref<TSerializableObject> NewSerializable(const TClassInfo& info,
                                          const String& originalClass) {
   if (!info.Construct || !info.InheritsFrom(ClassInfoOf<TSerializableObject>())) return nullptr;
   const auto object = Supports<TSerializableObject>(info.Construct());
-  object->CreateEx(parentObject, originalClass);
+  // All objects of a class that has a name for files have the same.
+  object->CreateEx(parentObject, info.SerializeName.empty() ? originalClass : String());
   return object;
 }
 

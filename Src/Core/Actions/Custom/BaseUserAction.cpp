@@ -8,6 +8,7 @@
 #include "Core/Interfaces/Validation.h"
 #include "Core/Options/Interfaces.h"
 #include "Core/Scripting/DispatchBase.h"
+#include "Core/Serialization/Registry.h"
 #include "Core/Serialization/StoredProperties.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
@@ -46,6 +47,11 @@ void TKWBaseUserAction::Describe(TDescription<TKWBaseUserAction, TKWMultiExecAct
         &info.Published(u"CurrentIteration", &T::GetCurrentIteration)}) {
     property->IsPublished = false;
   }
+}
+
+void TKWBaseUserAction::CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) {
+  TKWMultiExecAction::CreateEx(parent, serializeAs);
+  if (TSerializationRegistry::FindClass(serializeAs)) FSerializeAs = serializeAs;
 }
 
 String TKWBaseUserAction::GetActionTypeID() const { return GetActionDef() ? FTypeID : String(); }

@@ -37,6 +37,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWBaseUserAction>(); }
   TKWBaseUserAction() { SetTerminateOnTimeout(true); }
 
+  /// What no package defines keeps the name that it has in the file.
+  void CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) override;
+
   /// Empty while no package defines the type. The action then keeps its ID and its values.
   String GetActionTypeID() const override;
   /// Binds it to the definition.

@@ -242,7 +242,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
     TSerializationRegistry::ReportClassNotFound(serializeName);
     return MatchObject(*New<TSerializableObject>());  // and forget it
   }
-  const auto child = NewSerializable(*info, &parent, {});
+  const auto child = NewSerializable(*info, &parent, serializeName);
   if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
   child->SetRootObject(FProject);
   {

@@ -43,7 +43,7 @@ static void ReadObject(TSerializableObject& object, TXMLNode element,
 static Ref<TSerializableObject> NewObject(const TClassInfo& info, TXMLNode element,
                                           const Ref<ISerializable>& parent,
                                           const Ref<ISerializable>& project) {
-  const auto object = NewSerializable(info, parent, {});
+  const auto object = NewSerializable(info, parent, String(element.GetName()));
   if (!object) return nullptr;
   object->SetRootObject(project);
   ReadObject(*object, element, project ? project : Ref<ISerializable>(object));

@@ -1,5 +1,7 @@
 #include "Core/Actions/Custom/BaseUserAction.h"
 #include "Core/Actions/ValidateErrorList.h"
+#include "Core/Formats/Reader.h"
+#include "Core/Formats/Writer.h"
 #include "Core/Utils/Strings.h"
 #include "Tests/Core/Actions/Custom/UserActions.h"
 #include "Tests/Errors.h"
@@ -101,6 +103,18 @@ TEST_F(BaseUserAction, KeepsItsValuesInFilesAndWhateverHappensToItsPackage) {
   EXPECT_THAT(without, HasSubstr("{B1}"));
 
   const auto copy = GetAction()->CloneAction(false, nullptr, true);
+  // So it is loaded, copied and saved too.
+  for (const StringView extension : {u".kwp8", u".kwx8"}) {
+    const String file = GetPath(u"Without" + String(extension));
+    Loaded->SaveProject(file, false);
+    const auto project = TProjectReaderFactory::CreateReader(file)->LoadFromFile(file);
+    const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
+    root->AddChildAction(root->GetChildAction(0)->CloneAction(false, nullptr, true));
+    TProjectWriterFactory::CreateWriter(file)->WriteToFile(*project, file, TEncoding::UTF8);
+    const auto again = TProjectReaderFactory::CreateReader(file)->LoadFromFile(file);
+    EXPECT_EQ(again->GetActionLists()->GetStartActionList()->GetRootAction()->GetChildActionCount(),
+              2);
+  }
 
   // A later version, in which Overwrite is a number and Source is gone.
   String later(PackageText);
