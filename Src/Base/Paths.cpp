@@ -37,7 +37,15 @@ static bool HasDrive(StringView path) { return path.size() > 1 && path[1] == u':
 
 std::string RealPath(StringView path) {
   if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
-  if (path.starts_with(u'/')) return ToUtf8(path);
+  if (path.starts_with(u'/')) {
+    std::string real = ToUtf8(path);
+    struct stat status;
+    // "%KWPROJECTDIR%\out" means a folder, unless there is something that has such a name.
+    if (real.find('\\') != real.npos && lstat(real.c_str(), &status) != 0) {
+      std::replace(real.begin(), real.end(), '\\', '/');
+    }
+    return real;
+  }
   if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
   String real(path);
   std::replace(real.begin(), real.end(), u'\\', u'/');
@@ -66,7 +74,7 @@ String JoinPath(StringView folder, StringView name) {
 }
 
 static size_t FindFileName(StringView path) {
-  const size_t end = path.find_last_of(PathDelimiter(path) == u'/' ? u"/" : u"\\:");
+  const size_t end = path.find_last_of(PathDelimiter(path) == u'/' ? u"/\\" : u"\\:");
   return end == path.npos ? 0 : end + 1;
 }
 

@@ -9,9 +9,9 @@ namespace {
 TEST(Paths, FollowTheRulesOfTheirKind) {
   MapDrive(u'c', u"/mnt/c");
   const std::pair<StringView, std::string_view> paths[] = {
-      {u"/a b/c\\d", "/a b/c\\d"},  // whatever its letters are
-      {u"C:\\Users\\x", "/mnt/c/Users/x"}, {u"\\\\?\\C:\\x", "/mnt/c/x"},        {u"D:\\x", ""},
-      {u"folder\\file", "folder/file"},    {StringView(u"/file\0.txt", 10), ""},
+      {u"/a b\\c\\d", "/a b/c/d"},      {u"C:\\Users\\x", "/mnt/c/Users/x"},
+      {u"\\\\?\\C:\\x", "/mnt/c/x"},    {u"D:\\x", ""},
+      {u"folder\\file", "folder/file"}, {StringView(u"/file\0.txt", 10), ""},
   };
   for (const auto& [path, real] : paths) EXPECT_EQ(RealPath(path), real);
   EXPECT_EQ(JoinPath(u"/a/", u"/b"), u"/a/b");
@@ -27,7 +27,7 @@ TEST(Paths, HaveParts) {
     StringView Path, Folder, Name, Extension, Changed;
   } cases[] = {
       {u"/a.b/c.tar.gz", u"/a.b/", u"c.tar.gz", u".gz", u"/a.b/c.tar.x"},
-      {u"/a.b/c\\d", u"/a.b/", u"c\\d", u"", u"/a.b/c\\d.x"},
+      {u"/a.b\\c\\d.e", u"/a.b\\c\\", u"d.e", u".e", u"/a.b\\c\\d.x"},
       {u"C:\\a.b\\c", u"C:\\a.b\\", u"c", u"", u"C:\\a.b\\c.x"},
       {u"C:d.e", u"C:", u"d.e", u".e", u"C:d.x"},
       {u"v1.2/readme", u"v1.2/", u"readme", u"", u"v1.2/readme.x"},

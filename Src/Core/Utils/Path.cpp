@@ -79,7 +79,11 @@ String TPathUtils::ExpandRelativePath(StringView fileName, StringView relativeTo
     const bool isFromRoot = path.starts_with(u'\\') && !IsUnc(folder);
     path = InFolder(isFromRoot ? folder.substr(0, HasDrive(folder) ? 2 : 1) : folder, path);
   }
-  if (!path.starts_with(u'/')) std::replace(path.begin(), path.end(), u'/', u'\\');
+  if (path.starts_with(u'/')) {
+    path = FromUtf8(RealPath(path));
+  } else {
+    std::replace(path.begin(), path.end(), u'/', u'\\');
+  }
   return TFolders(path).GetPath();
 }
 
