@@ -86,6 +86,8 @@ template <class T> const TTypeInfo& TypeInfo() {
   return info;
 }
 
+/// The value of an enumeration, or one of a set, by its name in any case.
+std::optional<int> FindValue(const TTypeInfo& type, StringView name);
 /// The names of a set's values: "[vsLocal,vsProject]".
 String SetToText(const TTypeInfo& type, uint32_t bits);
 /// In any case, with or without brackets. EConvertError for a name that is no value.

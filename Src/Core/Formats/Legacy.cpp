@@ -171,7 +171,8 @@ static Ref<IKWAction> AppendAction(const Ref<IKWAction>& parent, const String& c
 static Ref<IKWAction> AppendRunTarget(const Ref<IKWAction>& parent, const ITarget& target) {
   const auto action = AppendAction(parent, u"TRunActionListAction");
   const auto object = Supports<ISerializable>(action)->GetImplementation();
-  object->GetClassInfo().Properties.Find(u"ActionListID")->SetText(*object, target.GetTargetID());
+  SetPropAsString(*object, *object->GetClassInfo().Properties.Find(u"ActionListID"),
+                  target.GetTargetID());
   return action;
 }
 

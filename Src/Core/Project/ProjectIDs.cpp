@@ -6,6 +6,7 @@
 #include "Core/Interfaces/Actions.h"
 #include "Core/Interfaces/Targets.h"
 #include "Core/Project/Project.h"
+#include "Core/Serialization/Registry.h"
 
 namespace Lumra {
 
@@ -24,7 +25,7 @@ void RedirectAction(TSerializableObject& action, const TNameMap<String>& newIDs)
   const TPropertyInfo* fragment = properties.Find(u"ExportFragment");
   if (fragment && fragment->GetText(action) != u"expActionList") return;
   const auto found = newIDs.find(target->GetText(action));
-  if (found != newIDs.end()) target->SetText(action, found->second);
+  if (found != newIDs.end()) SetPropAsString(action, *target, found->second);
 }
 
 void ResetDuplicates(ISerializable& parent, std::unordered_set<String>& known,

@@ -28,7 +28,7 @@ void CopyProperties(TSerializableObject& source, TSerializableObject& copy) {
     const Variant value = property->Getter(source);
     if (property->Type->Kind == TTypeKind::Strings) {
       const auto lines = Supports<TStringList>(value.AsObject());
-      if (lines) property->SetText(copy, lines->GetText());
+      if (lines) SetPropAsString(copy, *property, lines->GetText());
       continue;
     }
     // Setters need not expect an empty text that changes nothing.

@@ -1,5 +1,6 @@
 #include "Core/Serialization/Registry.h"
 
+#include "Base/StringList.h"
 #include "Core/Serialization/SerializableObject.h"
 
 namespace Lumra {
@@ -130,9 +131,38 @@ String GetSerializeName(ISerializable& object) {
 
 void SetPropAsString(TWeakReferencedObject& object, const TPropertyInfo& property,
                      StringView text) {
-  const bool hasAliases = property.Type->Kind == TTypeKind::Enumeration;
-  property.SetText(
-      object, hasAliases ? TSerializationRegistry::GetEnumValueAlias(*property.Type, text) : text);
+  const TTypeInfo& type = *property.Type;
+  if (type.Kind == TTypeKind::Strings) {
+    if (const auto strings = Supports<TStringList>(property.Getter(object).AsObject())) {
+      strings->SetText(text);
+    }
+    return;
+  }
+  if (!property.Setter) return;
+  const auto set = [&](const Variant& value) { property.Setter(object, {&value, 1}); };
+  switch (type.Kind) {
+    case TTypeKind::Integer: {
+      const int64_t number = TextToNumber<int64_t>(text).value_or(0);
+      return set(number < type.Minimum || number > type.Maximum ? 0 : number);
+    }
+    case TTypeKind::Float:
+      if (SameText(text, u"NAN") || SameText(text, u"INF")) return set(0.0);
+      if (const auto number = TextToNumber<double>(text)) return set(*number);
+      throw EConvertError(u"'" + String(text) + u"' is not a valid number");
+    case TTypeKind::Boolean:
+      if (const auto value = TextToBoolean(text)) set(*value);
+      return;
+    case TTypeKind::Enumeration:
+      if (const auto value = FindValue(type, TSerializationRegistry::GetEnumValueAlias(type, text)))
+        set(*value);
+      return;
+    case TTypeKind::Set:
+      return set(TextToSet(type, text));
+    case TTypeKind::Interface:
+      return;
+    default:
+      return set(text);
+  }
 }
 
 String& FileEncoding() {

@@ -55,7 +55,9 @@ class TSerializationRegistry {
 /// The name under which an object is written: its own, or that of its class.
 String GetSerializeName(ISerializable& object);
 
-/// Sets a property to a text from a file, which may know an enumeration value by an old name.
+/// Sets a property to a text from a file, which may know an enumeration value by an old name. Text
+/// that names no value of a Boolean or enumeration changes nothing, text that is no whole number is
+/// 0. EConvertError for other numbers and for sets.
 void SetPropAsString(TWeakReferencedObject& object, const TPropertyInfo& property, StringView text);
 
 /// The encoding of written project files. Only "UTF-8", in this spelling, is not UTF-16.

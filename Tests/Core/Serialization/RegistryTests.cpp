@@ -157,12 +157,17 @@ TEST_F(Registry, PropertyTextDoesNotDependOnTheLocale) {
       {u"Shape", u"shRound", u"none", u"shRound"},
       {u"Shape", u"shRound", u"SHQUADRATIC", u"shSquare"},
       {u"Count", u"7", u"abc", u"0"},
+      {u"IsSpare", u"False", u"perhaps", u"False"},
   };
   for (const auto& [name, before, text, after] : cases) {
     const TPropertyInfo& property = *part->GetClassInfo().Properties.Find(name);
     EXPECT_EQ(property.GetText(*part), before);
     SetPropAsString(*part, property, text);
     EXPECT_EQ(property.GetText(*part), after);
+  }
+  for (const auto& [name, text] : {std::pair(u"Weight", u"much"), {u"Extras", u"[eoZ]"}}) {
+    const TPropertyInfo& property = *part->GetClassInfo().Properties.Find(name);
+    EXPECT_THROW(SetPropAsString(*part, property, text), EConvertError);
   }
   setlocale(LC_ALL, "C");
 }

@@ -1,3 +1,4 @@
+#include "Core/Serialization/Registry.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -27,7 +28,7 @@ TEST_F(CredentialActions, KeepASecretUntilItIsDeleted) {
   Load(Write(u"x") + Read() + u"action.switch; begin; switchvalue = %P%; end; ");
   // In files it is encrypted.
   const auto action = At(u"0")->GetImplementation();
-  action->GetClassInfo().Properties.Find(u"Secret")->SetText(*action, u"hush-hush");
+  SetPropAsString(*action, *action->GetClassInfo().Properties.Find(u"Secret"), u"hush-hush");
   EXPECT_EQ(SaveProject(*Project).find(u"hush-hush"), String::npos);
   EXPECT_THAT(Run(), ElementsAre(u"S Wrote credentials for [app] to credential manager",
                                  u"S Credential retrevied : app", u"I Switch value: *****"));
@@ -46,7 +47,7 @@ TEST_F(CredentialActions, RefuseWhatCannotBeStored) {
   Load(Write(u"x"));
   const auto action = At(u"0")->GetImplementation();
   const auto setSecret = [&](const String& secret) {
-    action->GetClassInfo().Properties.Find(u"Secret")->SetText(*action, secret);
+    SetPropAsString(*action, *action->GetClassInfo().Properties.Find(u"Secret"), secret);
   };
   setSecret(String(1281, u'x'));
   EXPECT_THAT(Run(), ElementsAre(u"E The secret message has exceeded 1280characters."));

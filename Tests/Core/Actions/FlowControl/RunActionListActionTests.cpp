@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/RunActionListAction.h"
 #include "Core/Interfaces/TargetParameters.h"
+#include "Core/Serialization/Registry.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -40,7 +41,8 @@ TEST_F(RunTarget, PassesValuesInAndOut) {
 TEST_F(RunTarget, TakesItsValuesFromOldFilesToo) {
   Load(u"action.target.execute; begin; end");
   const auto action = Supports<TRunActionListAction>(At(u"0"));
-  ClassInfoOf<TRunActionListAction>().Properties.Find(u"Parameters")->SetText(*action, u"A=1\nB=2");
+  SetPropAsString(*action, *ClassInfoOf<TRunActionListAction>().Properties.Find(u"Parameters"),
+                  u"A=1\nB=2");
   action->Loaded();
   EXPECT_THAT(action->GetDefinedVariables(), ElementsAre(u"A", u"B"));
   EXPECT_EQ(action->GetTargetParamValueList()->GetParameterValueItem(1)->GetValue(), u"2");

@@ -1,4 +1,5 @@
 #include "Core/Actions/Service.h"
+#include "Core/Serialization/Registry.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -88,7 +89,7 @@ TEST_F(FlowControlActions, ComeBackFromFilesWithAllTheirSettings) {
     }
   };
   forEachSetting(Default->GetRootAction(), [&](const String&, auto& object, auto& property) {
-    property.SetText(object, AnotherValue(object, property));
+    SetPropAsString(object, property, AnotherValue(object, property));
   });
   std::map<String, String> values;
   forEachSetting(Default->GetRootAction(), [&](const String& name, auto& object, auto& property) {

@@ -1,4 +1,5 @@
 #include "Core/Actions/Variables/SetVariableAction.h"
+#include "Core/Serialization/Registry.h"
 #include "Tests/Core/Actions/FlowControl/Run.h"
 
 namespace Lumra {
@@ -28,7 +29,7 @@ class VariableActions : public FlowControlActions {
   }
   static void TestSet(IKWAction& action, StringView property, const String& text) {
     const auto object = action.GetImplementation();
-    object->GetClassInfo().Properties.Find(property)->SetText(*object, text);
+    SetPropAsString(*object, *object->GetClassInfo().Properties.Find(property), text);
   }
 };
 
