@@ -38,7 +38,7 @@ static bool HasDrive(StringView path) { return path.size() > 1 && path[1] == u':
 std::string RealPath(StringView path) {
   if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
   if (path.starts_with(u'/')) {
-    std::string real = ToUtf8(path);
+    std::string real = ToSystem(path);
     struct stat status;
     // "%KWPROJECTDIR%\out" means a folder, unless there is something that has such a name.
     if (real.find('\\') != real.npos && lstat(real.c_str(), &status) != 0) {
@@ -55,7 +55,7 @@ std::string RealPath(StringView path) {
     if (drive == Drives().Folders.end()) return {};
     real = JoinPath(drive->second, StringView(real).substr(2));
   }
-  return ToUtf8(real);
+  return ToSystem(real);
 }
 
 char16_t PathDelimiter(StringView path) {

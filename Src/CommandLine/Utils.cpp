@@ -48,7 +48,7 @@ std::vector<String> GetProcessArguments() {
   std::vector<String> arguments;
   for (size_t start = 0; start < bytes.size();) {
     const size_t end = std::min(bytes.find('\0', start), bytes.size());
-    arguments.push_back(FromUtf8(std::string_view(bytes).substr(start, end - start)));
+    arguments.push_back(FromSystem(std::string_view(bytes).substr(start, end - start)));
     start = end + 1;
   }
   return arguments;

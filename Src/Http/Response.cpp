@@ -64,7 +64,7 @@ TFileToCome::TPlace TFileToCome::FindPlace(StringView fileName) {
 TFileToCome::TFileToCome(StringView fileName) : TFileToCome(FindPlace(fileName)) {}
 
 TFileToCome::TFileToCome(const TPlace& place)
-    : TFileStream(FromUtf8(place.Beside),
+    : TFileStream(FromSystem(place.Beside),
                   place.Beside == place.Target ? TFileMode::ReadWrite : TFileMode::CreateNew),
       FPlace(place) {}
 

@@ -12,7 +12,7 @@ namespace Lumra {
 String PathBesideLibraries(StringView name) {
   Dl_info self;
   dladdr(reinterpret_cast<void*>(&PathBesideLibraries), &self);
-  return FromUtf8(
+  return FromSystem(
       std::filesystem::absolute(self.dli_fname).replace_filename(ToUtf8(name)).native());
 }
 

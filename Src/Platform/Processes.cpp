@@ -85,8 +85,11 @@ static std::string FindProgram(const std::string& name, const std::vector<std::s
 }
 
 static std::vector<std::string> Encode(const std::vector<String>& texts) {
+  const TEncoding console = TEncoding::Console();
   std::vector<std::string> encoded;
-  for (const String& text : texts) encoded.push_back(TEncoding::Console().Encode(text));
+  for (const String& text : texts) {
+    encoded.push_back(console == TEncoding::UTF8 ? ToSystem(text) : console.Encode(text));
+  }
   return encoded;
 }
 

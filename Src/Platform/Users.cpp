@@ -10,7 +10,7 @@
 namespace Lumra {
 
 static TUser ToUser(const passwd& entry) {
-  return {FromUtf8(entry.pw_name), FromUtf8(entry.pw_dir), FromUtf8(entry.pw_shell), entry.pw_uid,
+  return {FromUtf8(entry.pw_name), FromSystem(entry.pw_dir), FromUtf8(entry.pw_shell), entry.pw_uid,
           entry.pw_gid};
 }
 

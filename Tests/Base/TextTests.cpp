@@ -26,7 +26,9 @@ TEST(Text, Utf8KeepsAllCharactersAndReplacesWhatIsNone) {
   };
   for (const auto& [bytes, text] : wrong) {
     EXPECT_EQ(FromUtf8(bytes), text);
+    EXPECT_EQ(ToSystem(FromSystem(bytes)), bytes);
   }
+  EXPECT_EQ(FromSystem("é\xE9"), u"é\xDCE9");
 }
 
 TEST(Text, ReadsNumbersAsAWhole) {

@@ -143,7 +143,7 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
   std::vector<TEntry> entries;
   try {
     folder.emplace(RealPath(path));
-    entries = ToEntries(folder->Read(), path);
+    entries = ToEntries(folder->Read());
   } catch (const EOSError& error) {
     Warn(Format(u"Cannot read folder \"%s\". %s", path, error.GetMessage()));
     return entries;
@@ -168,21 +168,16 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
 }
 
 /// In the order of their names, whatever their case.
-std::vector<TFileSetScan::TEntry> TFileSetScan::ToEntries(std::vector<TFolder::TEntry> found,
-                                                          const String& path) const {
+std::vector<TFileSetScan::TEntry> TFileSetScan::ToEntries(std::vector<TFolder::TEntry> found) {
   std::vector<TEntry> entries;
   entries.reserve(found.size());
   for (TFolder::TEntry& entry : found) {
     const bool isPlain =
         std::all_of(entry.Name.begin(), entry.Name.end(), [](char c) { return !(c & 0x80); });
     const String name =
-        isPlain ? String(entry.Name.begin(), entry.Name.end()) : FromUtf8(entry.Name);
-    if (isPlain || ToUtf8(name) == entry.Name) {
-      const String capitals = isPlain ? UpperCase(name) : LocaleUpperCase(name);
-      entries.push_back({std::move(entry.Name), name, capitals, entry.IsFolder, entry.IsLink});
-    } else {
-      Warn(Format(u"Left out, as its name is no UTF-8: \"%s%s\"", path, name));
-    }
+        isPlain ? String(entry.Name.begin(), entry.Name.end()) : FromSystem(entry.Name);
+    const String capitals = isPlain ? UpperCase(name) : LocaleUpperCase(name);
+    entries.push_back({std::move(entry.Name), name, capitals, entry.IsFolder, entry.IsLink});
   }
   std::sort(entries.begin(), entries.end(), [](const TEntry& a, const TEntry& b) {
     const int order = a.Capitals.compare(b.Capitals);

@@ -43,7 +43,7 @@ class TFileSetScan {
   void Walk(const TSearch& search, const String& path, const String& below);
   /// Adds what is wanted of the folder, and gives all that is in it.
   std::vector<TEntry> List(const TSearch& search, const String& path, const String& below);
-  std::vector<TEntry> ToEntries(std::vector<TFolder::TEntry> found, const String& path) const;
+  static std::vector<TEntry> ToEntries(std::vector<TFolder::TEntry> found);
   bool IsFolderExcluded(StringView below) const;
   /// The masks that exclude names in this folder.
   std::vector<StringView> GetExcludingMasks(StringView belowBase) const;

@@ -50,7 +50,7 @@ std::vector<String> FindActionPackages(StringView folder) {
   std::vector<String> files;
   std::error_code error;
   for (const auto& entry : std::filesystem::directory_iterator(RealPath(folder), error)) {
-    const String name = FromUtf8(entry.path().filename().native());
+    const String name = FromSystem(entry.path().filename().native());
     const StringView extension = ExtractFileExt(name);
     const bool isPackage = SameText(extension, u".kwap") || SameText(extension, u".kwapx");
     if (isPackage && !name.starts_with(u'.') && !entry.is_directory(error)) {

@@ -227,12 +227,12 @@ String TPathUtils::GetTemporaryPath() {
 
 String TPathUtils::GetCurrentDir() {
   std::error_code error;
-  return FromUtf8(std::filesystem::current_path(error).native());
+  return FromSystem(std::filesystem::current_path(error).native());
 }
 
 String TPathUtils::GetAppPath() {
   static const String folder =
-      FromUtf8(std::filesystem::read_symlink("/proc/self/exe").parent_path().native()) + u"/";
+      FromSystem(std::filesystem::read_symlink("/proc/self/exe").parent_path().native()) + u"/";
   return folder;
 }
 

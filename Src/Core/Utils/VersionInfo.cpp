@@ -68,7 +68,8 @@ void TVersionInformation::SetVersionInfoKey(const String& name, const String& va
 static TVersionRec GetOwnVersion() {
   TVersionRec version;
   std::error_code error;
-  version.FullFileName = FromUtf8(std::filesystem::read_symlink("/proc/self/exe", error).native());
+  version.FullFileName =
+      FromSystem(std::filesystem::read_symlink("/proc/self/exe", error).native());
   version.FileName = ExtractFileName(version.FullFileName);
   version.FileVersion = version.ProductVersion = ProductVersion;
   int* const parts[] = {&version.MajorVersion, &version.MinorVersion, &version.ReleaseVersion,

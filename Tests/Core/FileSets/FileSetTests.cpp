@@ -9,6 +9,7 @@
 #include "Core/FileSets/Scan.h"
 #include "Core/FileSets/Services.h"
 #include "Core/Interfaces/Actions.h"
+#include "Core/Process/RunProcess.h"
 #include "Core/ProjectObjects/Service.h"
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Files.h"
@@ -182,11 +183,17 @@ TEST_F(FileSet, WarnsOfWhatItCannotRead) {
   Set->SetBaseDirectory(GetPath(u"none"));
   Find(u"*", true);
   EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("none/\". No such file or directory"));
-  close(creat((ToUtf8(GetPath(u"src/")) + "\xE9.txt").c_str(), 0600));
-  Set->SetBaseDirectory(GetPath(u"src"));
-  Find(u"*", false);
-  EXPECT_EQ(Set->GetCount(), 1);
-  EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("is no UTF-8"));
+}
+
+TEST_F(FileSet, FindsNamesThatAreNoUtf8) {
+  const std::string name = ToUtf8(GetPath(u"src/")) + "caf\xE9.txt";
+  close(creat(name.c_str(), 0600));
+  ASSERT_THAT(Find(u"src/caf*", false), testing::SizeIs(1));
+  const String path = (*Set->GetFoundFiles())[0].Path;
+  ReplaceFile(path, "1");
+  EXPECT_EQ(std::filesystem::file_size(name), 1u);
+  EXPECT_EQ(RunProcess(u"/bin/rm", path, true), 0);
+  EXPECT_FALSE(FileExists(path));
 }
 
 TEST_F(FileSet, SortsAsToldTo) {

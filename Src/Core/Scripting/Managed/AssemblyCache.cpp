@@ -49,8 +49,8 @@ String FindVersions(StringView fileName) {
     std::error_code error;
     const std::filesystem::path assemblies = RealPath(JoinPath(folder, AssembliesFolder));
     for (const auto& entry : std::filesystem::directory_iterator(assemblies, error)) {
-      const String version = FromUtf8(entry.path().filename().native());
-      const String path = JoinPath(FromUtf8(entry.path().native()), fileName);
+      const String version = FromSystem(entry.path().filename().native());
+      const String path = JoinPath(FromSystem(entry.path().native()), fileName);
       if (version == u"1.0" || !FileExists(path)) continue;
       versions += (versions.empty() ? u"" : u", ") + version;
     }

@@ -50,7 +50,7 @@ std::vector<String> ListFolder(const String& folder, bool areFolders) {
       std::error_code ignored;
       const fs::file_status status = entry.status(ignored);
       if (fs::exists(status) && fs::is_directory(status) == areFolders) {
-        names.push_back(FromUtf8(entry.path().filename().string()));
+        names.push_back(FromSystem(entry.path().filename().string()));
       }
     }
   });
