@@ -16,12 +16,24 @@ static bool IsRedirect(int status) {
   return (status >= 301 && status <= 303) || status == 307 || status == 308;
 }
 
+/// Scheme, host and port, as libcurl itself finds them in an address. Read by other rules, one like
+/// "http://a:80,b@c" could pass for another server.
+static std::string ServerOf(const String& url) {
+  const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
+  if (curl_url_set(parts.get(), CURLUPART_URL, ToUtf8(url).c_str(), 0) != CURLUE_OK) return {};
+  std::string server;
+  for (const CURLUPart part : {CURLUPART_SCHEME, CURLUPART_HOST, CURLUPART_PORT}) {
+    char* text = nullptr;
+    curl_url_get(parts.get(), part, &text, CURLU_DEFAULT_PORT);
+    if (text) server.append(text).append(" ");
+    curl_free(text);
+  }
+  return server;
+}
+
 /// Whether the request goes to the server for which the caller has meant its secrets.
 static bool IsOwnServer(const TExchange& exchange) {
-  TUri own, other;
-  return TUriFactory::TryParse(exchange.BaseUri, own) &&
-         TUriFactory::TryParse(exchange.Url, other) && SameText(own.Host, other.Host) &&
-         own.Port == other.Port;
+  return SameText(FromUtf8(ServerOf(exchange.BaseUri)), FromUtf8(ServerOf(exchange.Url)));
 }
 
 static bool MayLogIn(const TExchange& exchange) {
@@ -228,7 +240,9 @@ static THeaderLines HeaderLines(const TExchange& exchange) {
   for (const auto& [name, value] : exchange.Request.Headers) {
     const bool isType = SameText(name, u"Content-Type");
     if (isType && exchange.Method != exchange.Request.HttpMethod) continue;  // the body has gone
-    if (!isOwnServer && (SameText(name, u"Authorization") || SameText(name, u"Cookie"))) continue;
+    const bool isForOwnServer =
+        SameText(name, u"Authorization") || SameText(name, u"Cookie") || SameText(name, u"Host");
+    if (isForOwnServer && !isOwnServer) continue;
     const bool lacksCharSet =
         isType && !charSet.empty() && FindText(value, u"charset=") == value.npos;
     add(name + u": " + value + (lacksCharSet ? u"; charset=" + charSet : u""));

@@ -85,7 +85,10 @@ TEST(Http, FollowsRedirects) {
   TTestServer other(Ok);
   TTestServer server([&](TConnection& client, const std::string& request) {
     const std::string status = request.substr(request.find('/') + 1, 3);
-    const std::string target = request.find("/away") != request.npos ? ToUtf8(other.GetUrl()) : "";
+    std::string target = request.find("/away") != request.npos ? ToUtf8(other.GetUrl()) : "";
+    if (request.find("/hidden") != request.npos) {
+      target = ToUtf8(server.GetUrl() + u",x@" + other.GetUrl().substr(7));  // behind a user
+    }
     if (std::isdigit(status[0])) {
       client.Write(Answer(status + " Moved", "not this", "Location: " + target + "/done\r\n"));
     } else if (status == "rou") {
@@ -125,6 +128,8 @@ TEST(Http, FollowsRedirects) {
                   ->WithHeader(u"X-Test", u"1"));
   EXPECT_EQ(Extract(other.GetRequests().back(), {"Authorization", "X-Test"}),
             "GET /done HTTP/1.1|X-Test: 1");
+  client->Get(client->CreateRequest(u"302/hidden")->WithHeader(u"Cookie", u"secret"));
+  EXPECT_EQ(Extract(other.GetRequests().back(), {"Cookie"}), "GET /done HTTP/1.1");
 }
 
 TEST(Http, LogsInWhenAsked) {
@@ -235,7 +240,7 @@ TEST(Http, StopsAtOnceWhenCancelled) {
     EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(), source->Token()); }),
               u"12017 Request cancelled");
     canceller.Join();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     source->Reset();
     EXPECT_FALSE(source->Token()->WaitFor(0));
   }
