@@ -69,7 +69,7 @@ static bool IsJSONNumber(StringView text) {
 
 // As it stands where JSON has the same form. A text that is no number after all stays one.
 void TJSONWriterImpl::WriteNumber(const TYAMLValue& value) {
-  const StringView text = value.GetText();
+  const StringView text = Trim(value.GetText());
   if (IsJSONNumber(text)) {
     FWriter.Write(text);
     // Else it would come back as a whole number.

@@ -261,7 +261,8 @@ Ref<TYAMLValue> TYAMLParser::ParseScalar(const TYAMLTag& tag) {
   if (IsAt(TYAMLTokenKind::Value)) {
     const TYAMLValueType type = DetectScalarType(FToken.Value, FJSONMode);
     if (type == vtString) CheckPlainString();
-    value = TYAMLValue::NewPlain(type, FToken.Value, tag);
+    // The kind was told without the characters around the text that are no blanks.
+    value = TYAMLValue::NewPlain(type, type == vtString ? FToken.Value : Trim(FToken.Value), tag);
   } else {
     value = TYAMLValue::New(vtString, FToken.Value, tag);
   }
@@ -311,16 +312,18 @@ void TYAMLParser::RegisterAnchor(const String& name, const TAnchored& value) {
 }
 
 Ref<TYAMLValue> TYAMLParser::ToSet(const Ref<TYAMLValue>& value, const TYAMLTag& tag) const {
-  if (value->IsSet()) return value;
   if (!value->IsCollection()) RaiseError(u"Cannot apply !!set tag to scalar value");
+  if (!value->IsMapping()) return value;  // a set already, or an alias
   const auto set = TYAMLSet::New(tag);
-  const auto add = [&](StringView text) { set->AddNew(TYAMLValue::New(vtString, text)); };
-  if (value->IsMapping()) {
-    for (const auto& pair : static_cast<TYAMLMapping&>(*value).GetPairs()) add(pair.Key->GetText());
-  } else {
-    for (const auto& item : static_cast<TYAMLSequence&>(*value).GetItems()) add(item->GetText());
+  for (const auto& pair : static_cast<TYAMLMapping&>(*value).GetPairs()) {
+    set->AddNew(TYAMLValue::New(vtString, pair.Key->GetText()));
   }
   return set.Get();
+}
+
+static Ref<TYAMLSequence> NewSequence(const TYAMLTag& tag) {
+  if (SameText(tag.Text, u"!!set")) return TYAMLSet::New(tag).Get();
+  return TYAMLSequence::New(tag);
 }
 
 // Collections with indentation.
@@ -368,7 +371,7 @@ void TYAMLParser::ParsePair(TYAMLMapping& mapping, std::set<String>& keys) {
 }
 
 Ref<TYAMLValue> TYAMLParser::ParseSequence(bool isRoot, const TYAMLTag& tag) {
-  const auto sequence = TYAMLSequence::New(tag);
+  const auto sequence = NewSequence(tag);
   AssignPendingComments(*sequence, isRoot);
   const int indent = FToken.Indent;
   while (IsAt(SequenceItem) && FToken.Indent == indent) {
@@ -426,7 +429,7 @@ void TYAMLParser::ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue
 // Collections in brackets.
 
 Ref<TYAMLValue> TYAMLParser::ParseFlowSequence(bool isRoot, const TYAMLTag& tag) {
-  const auto sequence = TYAMLSequence::New(tag);
+  const auto sequence = NewSequence(tag);
   AssignPendingComments(*sequence, isRoot);
   NextToken();
   SkipComments();

@@ -76,22 +76,25 @@ static std::vector<StringView> SplitLines(StringView text) {
 
 // Tags.
 
-static bool EndsTag(char16_t c) { return StringView(u",[]{}").find(c) != StringView::npos; }
-
 void TYAMLWriterImpl::WriteTag(const TYAMLValue& value) {
   if (!HasWrittenTag(value)) return;
   if (!FIsAtStart) FWriter.Write(u' ');
-  const String& tag = value.GetTag();
-  const bool isShort = tag.starts_with(u'!') && !tag.starts_with(u"!<");
-  if (!tag.starts_with(u'!')) FWriter.Write(u"!<");
+  StringView tag = value.GetTag();
+  const bool isVerbatim = !tag.starts_with(u'!') || tag.starts_with(u"!<");
+  if (isVerbatim) {
+    if (tag.starts_with(u'!')) tag.remove_prefix(2);
+    if (tag.ends_with(u'>')) tag.remove_suffix(1);
+    FWriter.Write(u"!<");
+  }
+  const StringView ends = isVerbatim ? u">" : u",[]{}";
   for (const char16_t c : tag) {
-    if (c <= u' ' || (isShort && EndsTag(c))) {
+    if (c <= u' ' || ends.find(c) != ends.npos) {
       FWriter.Write(Format(u"%%%.2X", int(c)));
     } else {
       FWriter.Write(c);
     }
   }
-  if (!tag.starts_with(u'!')) FWriter.Write(u'>');
+  if (isVerbatim) FWriter.Write(u'>');
   FIsAtStart = false;
 }
 
@@ -254,7 +257,7 @@ static bool IsPlainDate(StringView text) {
 }
 
 void TYAMLWriterImpl::WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst) {
-  const StringView text = value.GetText();
+  const StringView text = value.IsNumeric() ? Trim(value.GetText()) : value.GetText();
   switch (value.GetValueType()) {
     case vtNull:
       if (isExplicit) FWriter.Write(u"null");

@@ -71,6 +71,7 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
       {u"&k a: 1\nb: *k\nc: &m\n  d: *k\ne: *m", uR"({"a":1,"b":"a","c":{"d":"a"},"e":{"d":"a"}})"},
       {u"a: !!str &x 1\nb: *x\n*x : 2", uR"({"a":"1","b":"1","1":2})"},
       {u"- !!set {a: 1, b: 2}\n- !!set\n  ? c\n  ? d", uR"([["a","b"],["c","d"]])"},
+      {u"!!set [1, {a: 2}, 1]", uR"([1,{"a":2}])"},
       {u"- !!int '7'\n- !!null x\n- !<tag:x,2000:y> [1]\n- !a/b:c.d e", uR"([7,null,[1],"e"])"},
   });
   // Keys that were only merged may come again.
