@@ -184,14 +184,17 @@ void TTargetRunner::Continue(TTargetState state) {
 
 void TTargetRunner::InteruptWithPause() { FState->Change({asRunning, asStepping}, asPausing); }
 
-/// Once more after a while, since the script may only be about to begin.
-static void InterruptScript(const IKWAction& action) {
+/// Tries again for a while, since the script may only be about to begin.
+static void InterruptScript(const IKWAction& action, const TTargetRunnerState& state) {
   const auto engines = TCoreIoC::Resolve<IKWScriptEngineProvider>();
-  for (const int delay : {0, 10}) {
+  constexpr int Few = 2, Most = 1000;
+  for (int tries = 1;; ++tries) {
     const auto engine = engines->GetEngineForAction(action);
     if (!engine) return;
-    std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+    const bool isRunning = engine->IsRunning();
     engine->InterruptScript(action);
+    if (isRunning || tries >= (state.IsScriptRunning() ? Most : Few)) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
 }
 
@@ -199,9 +202,9 @@ void TTargetRunner::InteruptWithStop() {
   // A target that has not begun yet must not begin.
   FState->Change({asStopped, asPausing, asPaused, asStepping, asRunning}, asStopping);
   FCommandEvent.Set();
-  FWindow.Call([](IKWAction& action) {
+  FWindow.Call([this](IKWAction& action) {
     action.StopSignalled();
-    InterruptScript(action);
+    InterruptScript(action, *FState);
   });
 }
 
@@ -209,7 +212,7 @@ void TTargetRunner::InteruptWithTerminateAction() {
   FWindow.Call([this](IKWAction& action) {
     FState->Change({asPausing, asStepping, asRunning, asStopping}, asInteruptStopping);
     if (action.GetCanTerminate()) action.TerminateAction();
-    InterruptScript(action);
+    InterruptScript(action, *FState);
   });
 }
 

@@ -43,6 +43,7 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   void SetCurrentAction(const IKWAction* action);
   void SetCurrentActionCanSkipPause(bool canSkip) { FCanSkipPause = canSkip; }
   void SetCanTerminate(bool canTerminate) { FCanTerminate = canTerminate; }
+  bool IsScriptRunning() const { return FIsScriptRunning; }
   void SetIsScriptRunning(bool isRunning) { FIsScriptRunning = isRunning; }
 
  private:
