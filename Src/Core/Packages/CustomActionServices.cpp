@@ -3,6 +3,7 @@
 #include "Base/AtExit.h"
 #include "Core/Actions/Custom/PackageFile.h"
 #include "Core/Actions/Service.h"
+#include "Core/Formats/Text/Lexer.h"
 #include "Core/Options/Custom.h"
 #include "Core/Options/Service.h"
 #include "Core/Packages/List.h"
@@ -29,7 +30,12 @@ std::string ReadIcon(const String& text) {
 TMessages FindProblems(const TKWUserActionDef& action, const TClassInfo* actionClass) {
   TMessages problems;
   action.ValidateForUse(problems);
-  if (action.SerializeAs.empty()) problems.push_back(u"Serialize A cannot be empty");
+  const auto word = TDSLLexer(action.SerializeAs).Next();
+  if (action.SerializeAs.empty()) {
+    problems.push_back(u"Serialize A cannot be empty");
+  } else if (word.Kind != TDSLTokenKind::tkText || word.Text != action.SerializeAs) {
+    problems.push_back(u"Serialize as is no word for project files : " + action.SerializeAs);
+  }
   const TClassInfo* const known = TSerializationRegistry::FindClass(action.SerializeAs);
   if (known && actionClass && known != actionClass) {
     problems.push_back(u"Serialize as is not unique : " + action.SerializeAs);

@@ -169,9 +169,11 @@ TEST_F(Packages, LeaveOutWhatWouldDamageProjects) {
     <action name="Blank" id="1" serialize-as="demo.1" type="Script"><properties>
       <property name="Build Dir" type="string"/></properties></action>
     <action name="Delay" id="2" serialize-as="action.delay" type="Script"/>
+    <action name="Two words" id="4" serialize-as="demo 4" type="Script"/>
+    <action name="Keyword" id="5" serialize-as="End" type="Script"/>
     <action name="Fine" id="3" serialize-as="demo.3" type="Script"/></kwactionpackage>)");
   Load(file);
-  EXPECT_EQ(Errors.size(), 2u);
+  EXPECT_EQ(Errors.size(), 4u);
   EXPECT_FALSE(IsRegistered(u"1"));
   EXPECT_FALSE(IsRegistered(u"2"));
   EXPECT_TRUE(IsRegistered(u"3"));
