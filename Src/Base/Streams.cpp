@@ -153,7 +153,9 @@ static int OpenBeside(const std::string& name, int permissions) {
 static int WriteAndRename(const std::string& target, std::string_view bytes,
                           const struct stat* old) {
   // Processes of several machines, or containers, may share the folder.
-  const std::string beside = target + "." + std::to_string(std::random_device()()) + ".new";
+  const size_t nameStart = target.rfind('/') + 1;
+  const std::string beside = target.substr(0, nameStart + 200) +  // a name has 255 bytes at most
+                             "." + std::to_string(std::random_device()()) + ".new";
   // Meanwhile nobody may read it who could not read the old one.
   const int handle = OpenBeside(beside, old ? 0600 : 0666);
   if (handle < 0) return errno;

@@ -78,6 +78,12 @@ TEST_F(Stream, ReplacedFileKeepsWhatItIs) {
   EXPECT_EQ(CountFiles(), 3u);
 }
 
+TEST_F(Stream, ReplacedFileMayHaveTheLongestName) {
+  const String name(255, u'a');
+  for (const char* const bytes : {"old", "new"}) ReplaceFile(Path(name), bytes);
+  EXPECT_EQ(Read(name), "new");
+}
+
 TEST_F(Stream, FileThatCannotBeReplacedStaysAsItWas) {
   ReplaceFile(Path(u"file"), "old");
   // A limit to the size of files stands for a full disk.
