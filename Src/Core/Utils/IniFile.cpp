@@ -22,6 +22,18 @@ TIniDocument::TLine::TLine(StringView text) : Text(text) {
   Value = Trim(text.substr(std::min(end + 1, text.size())));
 }
 
+/// The name in a line such as "[Paths]", which a comment may follow.
+static std::optional<StringView> ReadHeader(StringView line) {
+  line = Trim(line);
+  if (!line.starts_with(u'[')) return std::nullopt;
+  if (line.ends_with(u']')) return Trim(line.substr(1, line.size() - 2));
+  for (size_t end = 0; (end = line.find(u']', end + 1)) != line.npos;) {
+    const StringView rest = Trim(line.substr(end + 1));
+    if (rest.starts_with(u';') || rest.starts_with(u'#')) return Trim(line.substr(1, end - 1));
+  }
+  return std::nullopt;
+}
+
 TIniDocument::TIniDocument(StringView text) {
   const size_t end = text.find(u'\n');
   const bool hasPlainEnds = end != text.npos && !text.substr(0, end).ends_with(u'\r');
@@ -30,9 +42,9 @@ TIniDocument::TIniDocument(StringView text) {
   lines->SetText(text);
   std::vector<TLine>* target = &FHead;
   for (const auto& [line, object] : *lines) {
-    const StringView trimmed = Trim(line);
-    if (trimmed.starts_with(u'[') && trimmed.ends_with(u']')) {
-      target = &GetLines(Trim(trimmed.substr(1, trimmed.size() - 2)));
+    if (const auto name = ReadHeader(line)) {
+      if (!HasSection(*name)) FSections.push_back({String(*name), line, {}});
+      target = &GetLines(*name);
     } else {
       target->emplace_back(line);
     }
@@ -50,8 +62,8 @@ String TIniDocument::GetText() const {
     for (const TLine& line : lines) text.append(line.Text).append(FLineBreak);
   };
   add(FHead);
-  for (const auto& [name, lines] : FSections) {
-    text.append(u"[").append(name).append(u"]").append(FLineBreak);
+  for (const auto& [name, header, lines] : FSections) {
+    text.append(header).append(FLineBreak);
     add(lines);
     text += FLineBreak;
   }
@@ -67,7 +79,10 @@ const TIniDocument::TSection* TIniDocument::FindSection(StringView name) const {
 
 std::vector<TIniDocument::TLine>& TIniDocument::GetLines(StringView section) {
   const TSection* found = FindSection(section);
-  if (!found) found = &FSections.emplace_back(TSection{String(section), {}});
+  if (!found) {
+    const String name(section);
+    found = &FSections.emplace_back(TSection{name, u"[" + name + u"]", {}});
+  }
   return const_cast<TSection*>(found)->Lines;
 }
 

@@ -36,6 +36,7 @@ class TIniDocument {
   };
   struct TSection {
     String Name;
+    String Header;  // the line that has the name
     std::vector<TLine> Lines;
   };
 

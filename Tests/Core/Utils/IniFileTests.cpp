@@ -17,7 +17,7 @@ const char16_t* const Text =
     u"Flag\n"
     u"Empty=\n"
     u"\n"
-    u"[ Other ]\n"
+    u"[ Other ] ; [not] this\n"
     u"A=\"x\"\n"
     u"[paths]\n"
     u"More=1\n";
@@ -31,6 +31,7 @@ TEST(IniDocument, ReadsWhatPeopleWrite) {
   EXPECT_FALSE(document.Read(u"paths", u"A"));
   EXPECT_FALSE(document.Read(u"none", u"A"));
   EXPECT_TRUE(TIniDocument().GetSections().empty());
+  EXPECT_EQ(TIniDocument(u"[a] # b\n").GetText(), u"[a] # b\n\n");
 }
 
 TEST(IniDocument, ChangesOnlyWhatIsWritten) {
