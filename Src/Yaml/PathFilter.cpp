@@ -199,6 +199,17 @@ static double ToNumber(const IYAMLValue& value) {
   return value.IsInteger() ? double(value.AsInteger()) : value.AsFloat();
 }
 
+// A text such as "0b3f9a2" passes for a number until somebody asks for its value.
+static bool HasNumber(const IYAMLValue& value) {
+  if (!value.IsNumeric()) return false;
+  try {
+    ToNumber(value);
+    return true;
+  } catch (const Exception&) {
+    return false;
+  }
+}
+
 static bool IsTruthy(const IYAMLValue& value) {
   switch (value.GetValueType()) {
     case vtNull:
@@ -207,7 +218,7 @@ static bool IsTruthy(const IYAMLValue& value) {
       return value.AsBoolean();
     case vtInteger:
     case vtFloat:
-      return ToNumber(value) != 0;
+      return !HasNumber(value) || ToNumber(value) != 0;
     case vtString:
       return !value.AsString().empty();
     case vtSequence:
@@ -219,21 +230,21 @@ static bool IsTruthy(const IYAMLValue& value) {
 }
 
 static bool IsEqual(const IYAMLValue& a, const IYAMLValue& b) {
-  if (a.IsNumeric() && b.IsNumeric()) {
+  if (HasNumber(a) && HasNumber(b)) {
     if (a.IsInteger() && b.IsInteger()) return a.AsInteger() == b.AsInteger();
     return std::abs(ToNumber(a) - ToNumber(b)) < 1e-10;
   }
   if (a.GetValueType() != b.GetValueType()) return a.AsString() == b.AsString();
   if (a.IsBoolean()) return a.AsBoolean() == b.AsBoolean();
-  return a.IsNull() || (a.IsString() && a.AsString() == b.AsString());
+  return a.IsNull() || ((a.IsString() || a.IsNumeric()) && a.AsString() == b.AsString());
 }
 
 // Below 0, 0 or above 0.
 static int Order(const IYAMLValue& a, const IYAMLValue& b) {
   const auto order = [](const auto& x, const auto& y) { return x < y ? -1 : x > y; };
+  if (!HasNumber(a) || !HasNumber(b)) return order(a.AsString(), b.AsString());
   if (a.IsInteger() && b.IsInteger()) return order(a.AsInteger(), b.AsInteger());
-  if (a.IsNumeric() && b.IsNumeric()) return order(ToNumber(a), ToNumber(b));
-  return order(a.AsString(), b.AsString());
+  return order(ToNumber(a), ToNumber(b));
 }
 
 static bool IsMember(const IYAMLValue& value, IYAMLValue& list) {

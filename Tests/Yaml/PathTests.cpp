@@ -61,6 +61,10 @@ TEST(YamlPath, Filters) {
        {u"$[?(@.when >= 1.5)].id", u"[-3]"},
        {u"$[?('y' in @.tags)].id", u"[1]"},
        {u"$[?(@.id == $.[0].id)].id", u"[]"}});
+  // What only looks like a number is compared as a text.
+  ExpectMatches(u"[0b3f9a2, 5, 0b3f9a3]", {{u"$[?(@ == 5)]", u"[5]"},
+                                           {u"$[?(@ == '0b3f9a2')]", uR"(["0b3f9a2"])"},
+                                           {u"$[?(@ > '0b3f9a2')]", uR"([5,"0b3f9a3"])"}});
 }
 
 TEST(YamlPath, RefusesWhatItDoesNotUnderstand) {
