@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <limits>
+#include <utility>
 #include <vector>
 
 #include "Base/Reference.h"
@@ -58,14 +60,14 @@ std::optional<bool> FindBoolean(StringView text);
 
 inline void StoreValue(String& variable, StringView text) { variable = text; }
 inline void StoreValue(bool& variable, StringView text) { variable = StringToBoolean(text); }
-template <class T>
-requires std::is_arithmetic_v<T>
-void StoreValue(T& variable, StringView text) {
-  const auto value = TextToNumber<std::conditional_t<std::integral<T>, int64_t, double>>(text);
-  if (!value || *value < std::numeric_limits<T>::lowest() ||
-      *value > std::numeric_limits<T>::max()) {
-    RaiseNotNumber(text);
-  }
+template <std::integral T> void StoreValue(T& variable, StringView text) {
+  const auto value = TextToNumber<int64_t>(text);
+  if (!value || !std::in_range<T>(*value)) RaiseNotNumber(text);
+  variable = T(*value);
+}
+template <std::floating_point T> void StoreValue(T& variable, StringView text) {
+  const auto value = TextToNumber<double>(text);
+  if (!value || std::abs(*value) > std::numeric_limits<T>::max()) RaiseNotNumber(text);
   variable = T(*value);
 }
 template <class T> void StoreValue(std::vector<T>& variable, StringView text) {

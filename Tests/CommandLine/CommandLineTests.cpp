@@ -77,6 +77,9 @@ TEST_F(CommandLine, HandsValuesToOptions) {
     TOptionsRegistry::Settings().NameValueSeparator = separator;
     EXPECT_EQ(Parse(arguments), expected);
   }
+  uint64_t size = 0;
+  EXPECT_EQ(MessageOf([&] { StoreValue(size, u"-5"); }),
+            u"EConvertError: \"-5\" is no number that fits here");
 }
 
 TEST_F(CommandLine, TellsWhatIsMissing) {
