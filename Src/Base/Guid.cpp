@@ -2,16 +2,14 @@
 
 #include <sys/random.h>
 
-#include <array>
-
 #include "Base/Exceptions.h"
 
 namespace Lumra {
 
 /// A project is full of identifiers, and asking the system takes longer than all else about one. So
 /// each thread asks for 16 at a time.
-static std::array<unsigned char, 16> TakeRandomBytes() {
-  static thread_local std::array<unsigned char, 16> stock[16];
+static TGuid TakeRandomBytes() {
+  static thread_local TGuid stock[16];
   static thread_local size_t left = 0;
   if (left == 0) {
     if (getrandom(stock, sizeof stock, 0) != sizeof stock) throw EOSError(errno);
@@ -20,19 +18,40 @@ static std::array<unsigned char, 16> TakeRandomBytes() {
   return stock[--left];
 }
 
-String NewGuidText() {
-  auto bytes = TakeRandomBytes();
-  bytes[6] = 0x40 | (bytes[6] & 0x0F);  // a random one, by the standard's marks
-  bytes[8] = 0x80 | (bytes[8] & 0x3F);
-  String text;
-  text.reserve(38);
-  text += u'{';
-  for (int i = 0; i < 16; ++i) {
-    if (i == 4 || i == 6 || i == 8 || i == 10) text += u'-';
-    text += u"0123456789ABCDEF"[bytes[i] >> 4];
-    text += u"0123456789ABCDEF"[bytes[i] & 15];
+TGuid NewGuid() {
+  TGuid guid = TakeRandomBytes();
+  guid.Bytes[6] = 0x40 | (guid.Bytes[6] & 0x0F);  // a random one, by the standard's marks
+  guid.Bytes[8] = 0x80 | (guid.Bytes[8] & 0x3F);
+  return guid;
+}
+
+static constexpr StringView Form = u"{00000000-0000-0000-0000-000000000000}";
+static constexpr StringView Digits = u"0123456789ABCDEF";
+
+String TGuid::ToText() const {
+  String text(Form);
+  char16_t* place = &text[1];
+  for (const unsigned char byte : Bytes) {
+    if (*place == u'-') ++place;
+    *place++ = Digits[byte >> 4];
+    *place++ = Digits[byte & 15];
   }
-  return text += u'}';
+  return text;
+}
+
+std::optional<TGuid> TGuid::FromText(StringView text) {
+  if (text.size() != Form.size()) return std::nullopt;
+  TGuid guid;
+  int place = 0;
+  for (size_t i = 0; i < Form.size(); ++i) {
+    const bool isDigit = Form[i] == u'0';
+    const size_t digit = Digits.find(text[i]);
+    if (isDigit ? digit == Digits.npos : text[i] != Form[i]) return std::nullopt;
+    if (!isDigit) continue;
+    unsigned char& byte = guid.Bytes[place++ / 2];
+    byte = byte << 4 | digit;
+  }
+  return guid;
 }
 
 }  // namespace Lumra

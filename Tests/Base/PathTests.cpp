@@ -49,5 +49,15 @@ TEST(Guid, IsARandomOneInUpperCase) {
   EXPECT_NE(text, ToUtf8(NewGuidText()));
 }
 
+TEST(Guid, IsReadOnlyFromItsOwnForm) {
+  const String text = u"{8C0BA5F2-0123-4567-89AB-CDEF00000001}";
+  EXPECT_EQ(TGuid::FromText(text).value().ToText(), text);
+  for (const StringView other :
+       {u"{8c0ba5f2-0123-4567-89AB-CDEF00000001}", u"{8C0BA5F2-0123-4567-89AB-CDEF0000000-}",
+        u"{8C0BA5F200123-4567-89AB-CDEF00000001}", u"Default", u""}) {
+    EXPECT_FALSE(TGuid::FromText(other)) << ToUtf8(other);
+  }
+}
+
 }  // namespace
 }  // namespace Lumra

@@ -54,8 +54,9 @@ bool TActionLog::IsWanted(String& text, TStatusTag& tag) {
   if (tag == TStatusTag::Error) {
     const std::lock_guard lock(FLock);
     ++FErrorCount;
-    FErrors += (FErrors.empty() ? u"" : LineBreak);
-    FErrors += text;
+    String& errors = GetDetails().Errors;
+    errors += (errors.empty() ? u"" : LineBreak);
+    errors += text;
   }
   if (FAction.GetSuppressStatusMessages()) return false;
   bool isDropped = false;
@@ -66,18 +67,29 @@ bool TActionLog::IsWanted(String& text, TStatusTag& tag) {
   return !isDropped;
 }
 
+TActionLog::TDetails& TActionLog::GetDetails() {
+  if (!FDetails) FDetails = std::make_unique<TDetails>();
+  return *FDetails;
+}
+
 TActionLog::TStatusScript& TActionLog::GetStatusScript() {
   const std::lock_guard lock(FLock);
-  if (!FStatusScript) FStatusScript = std::make_unique<TStatusScript>();
-  return *FStatusScript;
+  return GetDetails().StatusScript;
 }
 
 void TActionLog::Keep(const String& text, TStatusTag tag) {
   {
     const std::lock_guard lock(FLock);
-    if (FText) FText->append(text).append(LineBreak);
+    if (FDetails && FDetails->Text) FDetails->Text->append(text).append(LineBreak);
   }
   Post(text, tag);
+}
+
+/// The open group has the most severe tag seen in it.
+void TActionLog::Raise(TStatusTag tag) {
+  if (!FDetails || FDetails->Groups.empty()) return;
+  TStatusTag& group = FDetails->Groups.back();
+  group = std::max(group, tag);
 }
 
 void TActionLog::Post(const String& text, TStatusTag tag) {
@@ -85,7 +97,7 @@ void TActionLog::Post(const String& text, TStatusTag tag) {
   if (!context) return;
   {
     const std::lock_guard lock(FLock);
-    if (!FGroups.empty()) FGroups.back() = std::max(FGroups.back(), tag);
+    Raise(tag);
   }
   context->SendMessage(FAction, text, tag);
 }
@@ -95,7 +107,7 @@ void TActionLog::StartGroup(const String& name, TMessageGroupType type, TStatusT
   if (!context || FAction.GetSuppressStatusMessages()) return;
   context->SendStartMessageGroup(FAction, name, tag, type);
   const std::lock_guard lock(FLock);
-  FGroups.push_back(tag);
+  GetDetails().Groups.push_back(tag);
 }
 
 void TActionLog::EndGroup(std::optional<TStatusTag> given) {
@@ -104,10 +116,10 @@ void TActionLog::EndGroup(std::optional<TStatusTag> given) {
   TStatusTag tag;
   {
     const std::lock_guard lock(FLock);
-    if (FGroups.empty()) return;
-    tag = given.value_or(FGroups.back());
-    FGroups.pop_back();
-    if (!FGroups.empty()) FGroups.back() = std::max(FGroups.back(), tag);
+    if (!FDetails || FDetails->Groups.empty()) return;
+    tag = given.value_or(FDetails->Groups.back());
+    FDetails->Groups.pop_back();
+    Raise(tag);
   }
   context->SendEndMessageGroup(FAction, tag);
 }
@@ -124,19 +136,22 @@ void TActionLog::SendProgress(const String& status, int progress) {
 
 void TActionLog::Begin(bool keepsText) {
   const std::lock_guard lock(FLock);
-  FGroups.clear();
-  FText = keepsText ? std::optional<String>(u"") : std::nullopt;
+  if (!FDetails && !keepsText) return;
+  TDetails& details = GetDetails();
+  details.Groups.clear();
+  details.Text = keepsText ? std::optional<String>(u"") : std::nullopt;
 }
 
 std::optional<String> TActionLog::TakeText() {
   const std::lock_guard lock(FLock);
-  return std::exchange(FText, std::nullopt);
+  return FDetails ? std::exchange(FDetails->Text, std::nullopt) : std::nullopt;
 }
 
 void TActionLog::ResetErrors() {
   const std::lock_guard lock(FLock);
-  FErrors.clear();
-  FErrorActionDescription.clear();
+  if (!FDetails) return;
+  FDetails->Errors.clear();
+  FDetails->ErrorActionDescription.clear();
 }
 
 void TActionLog::ResetAll() {
@@ -147,18 +162,18 @@ void TActionLog::ResetAll() {
 
 void TActionLog::SetErrors(const String& errors, const String& actionDescription) {
   const std::lock_guard lock(FLock);
-  if (!errors.empty()) FErrors = errors;
-  if (!actionDescription.empty()) FErrorActionDescription = actionDescription;
+  if (!errors.empty()) GetDetails().Errors = errors;
+  if (!actionDescription.empty()) GetDetails().ErrorActionDescription = actionDescription;
 }
 
 String TActionLog::GetErrors() const {
   const std::lock_guard lock(FLock);
-  return FErrors;
+  return FDetails ? FDetails->Errors : String();
 }
 
 String TActionLog::GetErrorActionDescription() const {
   const std::lock_guard lock(FLock);
-  return FErrorActionDescription;
+  return FDetails ? FDetails->ErrorActionDescription : String();
 }
 
 }  // namespace Lumra

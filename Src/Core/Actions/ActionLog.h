@@ -57,12 +57,20 @@ class TActionLog {
   void Keep(const String& text, TStatusTag tag);
   void Post(const String& text, TStatusTag tag);
 
+  /// What few actions have: errors, a text that is kept, groups.
+  struct TDetails {
+    String Errors, ErrorActionDescription;
+    std::optional<String> Text;
+    std::vector<TStatusTag> Groups;  // the most severe tag seen in each open one
+    TStatusScript StatusScript;
+  };
+  // Under the lock:
+  TDetails& GetDetails();
+  void Raise(TStatusTag tag);
+
   TKWAction& FAction;
   mutable std::mutex FLock;
-  String FErrors, FErrorActionDescription;
-  std::optional<String> FText;
-  std::vector<TStatusTag> FGroups;  // the most severe tag seen in each open one
-  std::unique_ptr<TStatusScript> FStatusScript;
+  std::unique_ptr<TDetails> FDetails;
   std::atomic<int> FErrorCount = 0;
   std::atomic<int> FLastProgress = NoProgress;
 

@@ -37,7 +37,7 @@ void TKWAction::SetLogTitle(const String& title) {
 }
 
 void TKWAction::SetActionLogTitle(const String& title) {
-  FActionLogTitle = title;
+  ChangeRareSettings().ActionLogTitle = title;
   if (const auto context = GetActionContext()) {
     context->SendSetActionLogTitleMessage(*this, GetActionLogTitle());
   }

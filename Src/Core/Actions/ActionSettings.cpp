@@ -1,13 +1,26 @@
 // The settings of an action, and what else only reads and writes a field. Each class of actions
 // would repeat it if it stood in the header.
 #include "Core/Actions/Action.h"
+#include "Core/Actions/BreakPoint.h"
 
 namespace Lumra {
 
-String TKWAction::GetActionTypeID() const { return FActionTypeID; }
-void TKWAction::SetActionTypeID(const String& id) { FActionTypeID = id; }
-void TKWAction::SetimageIndex(int index) { FImageIndex = index; }
-String TKWAction::GetOriginalActionID() const { return FOriginalActionID; }
+const TKWAction::TRareSettings& TKWAction::GetRareSettings() const {
+  static const TRareSettings& none = *new TRareSettings;
+  return FRareSettings ? *FRareSettings : none;
+}
+
+TKWAction::TRareSettings& TKWAction::ChangeRareSettings() {
+  if (!FRareSettings) FRareSettings = std::make_unique<TRareSettings>();
+  return *FRareSettings;
+}
+
+String TKWAction::GetActionTypeID() const { return GetRareSettings().ActionTypeID; }
+void TKWAction::SetActionTypeID(const String& id) { ChangeRareSettings().ActionTypeID = id; }
+void TKWAction::SetimageIndex(int index) { ChangeRareSettings().ImageIndex = index; }
+String TKWAction::GetOriginalActionID() const {
+  return FOriginalActionID ? *FOriginalActionID : GetObjectID();
+}
 Ref<IKWAction> TKWAction::GetParent() const { return FParent.Data(); }
 int TKWAction::GetChildActionCount() const { return int(FChildren.size()); }
 bool TKWAction::GetHasChildActions() const { return !FChildren.empty(); }
@@ -15,8 +28,10 @@ void TKWAction::RemoveChildren() { FChildren.clear(); }
 bool TKWAction::GetIsRootAction() const { return !FParent.IsAlive(); }
 void TKWAction::Inject(const Ref<IKWAction>& original) { FLinkedAction = original; }
 void TKWAction::SetDescription(const String& description) { FDescription = description; }
-String TKWAction::GetActionComment() const { return FActionComment; }
-void TKWAction::SetActionComment(const String& comment) { FActionComment = comment; }
+String TKWAction::GetActionComment() const { return GetRareSettings().ActionComment; }
+void TKWAction::SetActionComment(const String& comment) {
+  ChangeRareSettings().ActionComment = comment;
+}
 uint32_t TKWAction::GetActionTextColor() const { return FActionTextColor; }
 void TKWAction::SetActionTextColor(uint32_t color) { FActionTextColor = color; }
 bool TKWAction::GetEnabled() const { return FEnabled; }
@@ -37,8 +52,10 @@ bool TKWAction::GetHideActionFromLog() const { return FHideActionFromLog; }
 void TKWAction::SetHideActionFromLog(bool isHidden) { FHideActionFromLog = isHidden; }
 bool TKWAction::GetSuppressStatusMessages() const { return FSuppressStatusMessages; }
 void TKWAction::SetSuppressStatusMessages(bool suppressed) { FSuppressStatusMessages = suppressed; }
-TVariableName TKWAction::GetLogToVariable() const { return FLogToVariable; }
-void TKWAction::SetLogToVariable(const TVariableName& name) { FLogToVariable = name; }
+TVariableName TKWAction::GetLogToVariable() const { return GetRareSettings().LogToVariable; }
+void TKWAction::SetLogToVariable(const TVariableName& name) {
+  ChangeRareSettings().LogToVariable = name;
+}
 uint32_t TKWAction::GetPauseInterval() const { return FPauseInterval; }
 uint32_t TKWAction::GetRetryPauseInterval() const { return FRetryPauseInterval; }
 void TKWAction::SetRtryPauseInterval(uint32_t interval) { FRetryPauseInterval = interval; }

@@ -1,10 +1,21 @@
 #include "Core/Serialization/SerializableObject.h"
 
-#include "Base/Guid.h"
-
 namespace Lumra {
 
-void TSerializableObject::Create() { FId = NewGuidText(); }
+void TSerializableObject::Create() { FId = NewGuid(); }
+
+String TSerializableObject::GetObjectID() const {
+  const auto guid = std::get_if<TGuid>(&FId);
+  return guid ? guid->ToText() : std::get<String>(FId);
+}
+
+void TSerializableObject::SetObjectID(const String& id) {
+  if (const auto guid = TGuid::FromText(id)) {
+    FId = *guid;
+  } else {
+    FId = id;
+  }
+}
 
 void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String& originalClass) {
   Create();

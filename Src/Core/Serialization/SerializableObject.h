@@ -1,8 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <variant>
 
 #include "Base/ClassInfo.h"
+#include "Base/Guid.h"
 #include "Core/Interfaces/Serializable.h"
 
 namespace Lumra {
@@ -22,8 +24,8 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   Ref<TSerializableObject> GetImplementation() override { return this; }
   Ref<ISerializable> GetRootObject() const override { return FRootObject.Data(); }
   void SetRootObject(const Ref<ISerializable>& root) override;
-  String GetObjectID() const override { return FId; }
-  void SetObjectID(const String& id) override { FId = id; }
+  String GetObjectID() const override;
+  void SetObjectID(const String& id) override;
   /// A run may read the states of an action that another thread writes to a file.
   void SetObjectStates(TObjectStates states) override { FObjectStates = states; }
   TObjectStates GetObjectStates() const override { return FObjectStates; }
@@ -39,7 +41,7 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   String FOriginalClass;  // empty unless a reader gave it
 
  private:
-  String FId;
+  std::variant<TGuid, String> FId;
   TWeakReference<ISerializable> FRootObject;
   std::atomic<TObjectStates> FObjectStates;
 };
