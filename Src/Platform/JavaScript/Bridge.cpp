@@ -83,6 +83,26 @@ Variant TBridge::FromScript(JSValueRef value, int depth) {
   }
 }
 
+/// The value of "new String('x')", which scripts take for a text. None for any other object.
+static JSValueRef FindHeldValue(JSContextRef context, JSObjectRef object) {
+  const auto get = [&](JSObjectRef holder, StringView name) {
+    return JSObjectGetProperty(context, holder, TText(name).Value, nullptr);
+  };
+  for (const char16_t* name : {u"String", u"Number", u"Boolean"}) {
+    const JSValueRef type = get(JSContextGetGlobalObject(context), name);
+    if (!IsFunction(context, type) ||
+        !JSValueIsInstanceOfConstructor(context, object, JSObjectRef(type), nullptr)) {
+      continue;
+    }
+    const JSValueRef valueOf = get(object, u"valueOf");
+    if (!IsFunction(context, valueOf)) return nullptr;
+    const JSValueRef held =
+        Checked(JSObjectCallAsFunction, context, JSObjectRef(valueOf), object, 0, nullptr);
+    return JSValueIsObject(context, held) ? nullptr : held;  // the script has such a type itself
+  }
+  return nullptr;
+}
+
 Variant TBridge::FromObject(JSObjectRef object, int depth) {
   const TStandIn* const standIn = TStandIn::Find(FContext, object);
   if (standIn && standIn->Role == TStandIn::Object) return standIn->Target;
@@ -103,6 +123,7 @@ Variant TBridge::FromObject(JSObjectRef object, int depth) {
     }
     return Variant(std::move(elements));
   }
+  if (const JSValueRef held = FindHeldValue(FContext, object)) return FromScript(held, depth + 1);
   unsigned place = 0;
   {
     const std::lock_guard lock(FLock);

@@ -99,6 +99,8 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       {u"Action.Join()", u"[]"},
       {u"Action.join(1, 1.5, 'x', true, null, undefined, [2, [3]])",
        u"[1, 1.5, 'x', True, null, undefined, [2, [3]]]"},
+      {u"Action.Join(new String('a'), new Number(2), new Boolean(false))", u"['a', 2, False]"},
+      {u"(function() { function Number() {} return Action.Join(new Number()).length })()", u"1"},
       {u"var all = Action.Join; all(1)", u"[1]"},
       {u"Action.Join(Action)[0] === Action", u"True"},
       {u"typeof Action + typeof Action.Join + typeof Variables", u"'functionfunctionobject'"},
