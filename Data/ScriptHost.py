@@ -9,6 +9,7 @@ import select
 import signal
 import subprocess
 import sys
+import textwrap
 import threading
 import time
 import traceback
@@ -19,6 +20,11 @@ runs = {}  # by the threads that are at work for them
 
 def get_run():
     return runs.get(threading.get_ident())
+
+
+def outdent(text):
+    """A script stands in its file as deep as people like."""
+    return textwrap.dedent(text.replace("\r\n", "\n")) if text[:1].isspace() else text
 
 
 class Stopped(BaseException):
@@ -58,6 +64,7 @@ class Run:
 
     def execute(self, parts, names):
         """The text of the error that has ended the script, or None."""
+        parts = [(name, outdent(text)) for name, text in parts]
         try:
             for name, text in parts:
                 exec(compile(text, name, "exec"), names)

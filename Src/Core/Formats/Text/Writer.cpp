@@ -86,15 +86,30 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
   FText += LineBreak;
 }
 
+/// The lines without the blanks around them all. Those before the first line go from the others too
+/// if they have them, since in some languages the one must not be deeper than the other.
+static std::vector<StringView> TrimScript(StringView script) {
+  const StringView text = Trim(script);
+  if (text.empty()) return {};
+  const StringView before = script.substr(0, text.data() - script.data());
+  const StringView margin = before.substr(before.find_last_of(u"\r\n") + 1);
+  std::vector<StringView> lines = SplitStr(text);
+  const auto hasMargin = [&](StringView line) {
+    return line.starts_with(margin) || Trim(line).empty();
+  };
+  if (!std::all_of(lines.begin() + 1, lines.end(), hasMargin)) return lines;
+  for (StringView& line : std::span(lines).subspan(1)) {
+    line.remove_prefix(std::min(margin.size(), line.size()));
+  }
+  return lines;
+}
+
 void TDSLWriter::WriteScript(StringView name, String script) {
   std::replace(script.begin(), script.end(), u'\0', u' ');
   WriteLine(LowerCase(name) + u" >");
   WriteLine(u"beginscript");
   FIndent += IndentWidth;
-  const StringView text = Trim(script);
-  for (const StringView line : SplitStr(text)) {
-    if (!text.empty()) WriteLine(line);
-  }
+  for (const StringView line : TrimScript(script)) WriteLine(line);
   FIndent -= IndentWidth;
   WriteLine(u"endscript");
 }

@@ -249,6 +249,24 @@ TEST_F(TextFormat, FindsTheEndOfAScript) {
   }
 }
 
+TEST_F(TextFormat, ScriptsKeepTheirShape) {
+  const struct {
+    StringView Script, Back;
+  } cases[] = {
+      {u"\n\n  a:\n    b\n\n  c \n\n", u"a:\n  b\n\nc\n"},
+      {u"\ta:\n\t\tb\n", u"a:\n\tb\n"},
+      {u"  # a\nb:\n  c\n", u"# a\nb:\n  c\n"},
+  };
+  for (const auto& [script, back] : cases) {
+    const auto project = New<TTestProject>();
+    const auto item = New<TItem>();
+    item->Script = Text(script);
+    project->Children.push_back(item);
+    const auto loaded = Supports<TItem>(Load(Save(*project))->Children.at(0));
+    EXPECT_EQ(loaded->Script, Text(back)) << ToUtf8(script);
+  }
+}
+
 TEST_F(TextFormat, SecretsHaveTheCipherOfTheProject) {
   const String text = Text(
       uR"(project
