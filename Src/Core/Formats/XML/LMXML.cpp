@@ -69,7 +69,8 @@ static void ReadProperty(TSerializableObject& object, TXMLNode element) {
   const TXMLNode content = element.GetFirstChild();
   if (!content && property->Type->Kind == TTypeKind::Strings) return;
   const String value = UnEscapeForXML(content.GetValue());
-  SetPropAsString(object, *property, convert ? convert(value) : value);
+  ReportFailure(property->Name,
+                [&] { SetPropAsString(object, *property, convert ? convert(value) : value); });
 }
 
 static Ref<ISerializable> NewObject(TXMLNode element, const Ref<ISerializable>& parent,
@@ -81,9 +82,11 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
     if (child.GetName() == u"Property") {
       ReadProperty(object, child);
     } else if (child.GetName() == u"CustomProperty") {
+      const String name(child.GetAttribute(u"name"));
       if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
-        custom->UpdateProperty(String(child.GetAttribute(u"name")),
-                               UnEscapeForXML(child.GetFirstChild().GetValue()));
+        ReportFailure(name, [&] {
+          custom->UpdateProperty(name, UnEscapeForXML(child.GetFirstChild().GetValue()));
+        });
       }
     } else if (child.GetName() == u"Object") {
       if (const auto read = NewObject(child, &object, root)) object.AddChildObject(read);

@@ -88,6 +88,7 @@ TEST_F(LMXML, ReadsOldNamesAndTypes) {
       {u"Name", u"Integer", u"1", [](TItem& item) { return item.Name.empty(); }},
       {u"Big", u"integer", u"7", [](TItem& item) { return item.Big == 7; }},
       {u"Count", u"Cardinal", u"7", [](TItem& item) { return item.Count == 7; }},
+      {u"Factor", u"Double", u"1,5", [](TItem& item) { return item.Factor == 0; }},
       {u"IsQuiet", u"WordBool", u"True", [](TItem& item) { return item.IsQuiet; }},
       {u"IsQuiet", u"String", u"True", [](TItem& item) { return !item.IsQuiet; }},
       {u"Kind", u"TOldKind", u"Integer",
