@@ -76,7 +76,10 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
     FText += LineBreak;
     return;
   }
-  const auto lines = SplitStr(value);
+  auto lines = SplitStr(value);
+  // A line end of one character would be lost at the end of the value.
+  const bool hasHalfEnd = value.ends_with(u'\r') || value.ends_with(u'\n');
+  if (hasHalfEnd && !value.ends_with(LineBreak)) lines.emplace_back();
   for (const StringView& line : lines) {
     if (&line != &lines.front()) FText.append(u" +\r\n").append(column, u' ');
     FText += u'"';

@@ -132,7 +132,9 @@ TEST_F(TextFormat, TextComesBackAsItWas) {
       {u"\t", u"name = \"\t\"", u"\t"},
       {u"a\r\n", u"name = \"a\" +\n         \"\"", u"a\r\n"},
       {u"\r\n", u"name = \"\" +\n         \"\"", u"\r\n"},
-      {u"a\n\rb\n", u"name = \"a\" +\n         \"\" +\n         \"b\"", u"a\r\n\r\nb"},
+      {u"\n", u"name = \"\" +\n         \"\"", u"\r\n"},
+      {u"a\n\rb\r", u"name = \"a\" +\n         \"\" +\n         \"b\" +\n         \"\"",
+       u"a\r\n\r\nb\r\n"},
       {String(u"a\0b", 3), u"name = \"a b\"", u"a b"},  // else the rest of the file would be lost
       {u"\xD83D", u"name = \xD83D", u"\xD83D"},
   };
