@@ -7,6 +7,7 @@
 
 namespace Lumra {
 
+/// A name or value as a line holds it.
 static String OneLine(StringView text) {
   String line(Trim(text));
   std::replace_if(
@@ -71,16 +72,16 @@ String TIniDocument::GetText() const {
 }
 
 const TIniDocument::TSection* TIniDocument::FindSection(StringView name) const {
-  const auto found = std::find_if(FSections.begin(), FSections.end(), [&](const TSection& section) {
-    return SameText(section.Name, name);
-  });
+  const auto found =
+      std::find_if(FSections.begin(), FSections.end(),
+                   [name = OneLine(name)](const auto& one) { return SameText(one.Name, name); });
   return found == FSections.end() ? nullptr : &*found;
 }
 
 std::vector<TIniDocument::TLine>& TIniDocument::GetLines(StringView section) {
   const TSection* found = FindSection(section);
   if (!found) {
-    const String name(section);
+    const String name = OneLine(section);
     found = &FSections.emplace_back(TSection{name, u"[" + name + u"]", {}});
   }
   return const_cast<TSection*>(found)->Lines;
@@ -104,8 +105,8 @@ std::vector<String> TIniDocument::GetKeys(StringView section) const {
 
 /// The place of the key among the lines, or their end.
 static auto FindKey(auto& lines, StringView key) {
-  return std::find_if(lines.begin(), lines.end(), [&](const auto& line) {
-    return !line.Key.empty() && SameText(line.Key, key);
+  return std::find_if(lines.begin(), lines.end(), [name = OneLine(key)](const auto& line) {
+    return !line.Key.empty() && SameText(line.Key, name);
   });
 }
 
@@ -123,7 +124,7 @@ void TIniDocument::Write(StringView section, StringView key, StringView value) {
   if (name.empty() || line.Key != name || name[0] == u'[') {
     throw EArgumentException(Format(u"\"%s\" cannot be the name of a value in an INI file.", key));
   }
-  std::vector<TLine>& lines = GetLines(OneLine(section));
+  std::vector<TLine>& lines = GetLines(section);
   const auto old = FindKey(lines, line.Key);
   if (old == lines.end()) {
     lines.push_back(line);
@@ -140,7 +141,9 @@ void TIniDocument::DeleteKey(StringView section, StringView key) {
 }
 
 void TIniDocument::EraseSection(StringView section) {
-  std::erase_if(FSections, [&](const TSection& other) { return SameText(other.Name, section); });
+  if (const TSection* const found = FindSection(section)) {
+    FSections.erase(FSections.begin() + (found - FSections.data()));
+  }
 }
 
 constexpr std::pair<StringView, StringView> Marks[] = {

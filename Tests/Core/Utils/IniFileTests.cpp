@@ -45,6 +45,15 @@ TEST(IniDocument, ChangesOnlyWhatIsWritten) {
             u"; of all\n[Paths]\nOUT=D:\n; a comment\nEmpty=\n\nMore=1\n\n[New]\nA=1  [Trap]\n\n");
 }
 
+TEST(IniDocument, FindsWhatWasWrittenByTheSameName) {
+  TIniDocument document;
+  document.Write(u" My\nSection ", u" a\nkey ", u"1");
+  EXPECT_EQ(document.GetText(), u"[My Section]\r\na key=1\r\n\r\n");
+  EXPECT_EQ(document.Read(u" My\nSection ", u" a\nkey "), u"1");
+  document.EraseSection(u" My\nSection ");
+  EXPECT_EQ(document.GetText(), u"");
+}
+
 TEST(IniDocument, RefusesNamesThatNoLineHolds) {
   TIniDocument document(u"[A]\na=1\n");
   for (const char16_t* name : {u"a=b", u";a", u"[a", u"", u" "}) {
