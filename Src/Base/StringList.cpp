@@ -224,7 +224,7 @@ String TStringList::GetDelimitedText(char16_t delimiter, char16_t quote) const {
     });
     // Only an empty text in quotes tells a list of one empty entry from an empty list.
     const bool isLoneEmpty = entry.Text.empty() && GetCount() == 1;
-    line += isPlain && !isLoneEmpty ? entry.Text : Quote(entry.Text, quote);
+    line += !quote || (isPlain && !isLoneEmpty) ? entry.Text : Quote(entry.Text, quote);
   }
   return line;
 }

@@ -50,6 +50,8 @@ TEST_F(StringList, DelimitedTextGoesThereAndBack) {
     FList->SetDelimitedText(FList->GetDelimitedText(u';', u'\''), u';', u'\'');
     EXPECT_EQ(Joined(), loose) << ToUtf8(text);
   }
+  FList->SetText(u"a b\n;");
+  EXPECT_EQ(FList->GetDelimitedText(u';', u'\0'), u"a b;;");
 }
 
 TEST_F(StringList, KeepsItsOrderWhenSorted) {
