@@ -107,6 +107,7 @@ void TUri::SetPathAndQuery(StringView text) {
   uri.Original = std::move(Original);
   uri.Username = std::move(Username);
   uri.Password = std::move(Password);
+  uri.Port = Port;  // which the base has for some schemes only
   uri.HasAuthority = HasAuthority;
   *this = std::move(uri);
 }

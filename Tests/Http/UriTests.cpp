@@ -70,6 +70,9 @@ TEST(Uri, TakesOverParts) {
   EXPECT_EQ(uri.GetAbsoluteUri(), u"https://me@other:444/a?b=1");
   uri.SetPathAndQuery(u"c?d=2#e");
   EXPECT_EQ(uri.GetAbsoluteUri(), u"https://me@other:444/c?d=2#e");
+  uri = TUriFactory::Parse(u"ssh://h:2222/r");
+  uri.SetPathAndQuery(u"s");
+  EXPECT_EQ(uri.GetAbsoluteUri(), u"ssh://h:2222/s");
   EXPECT_EQ(MessageOf([&] { uri.SetBaseUriString(u"abc"); }),
             u"EArgumentException: Invalid baseuri : Invalid Uri : abc");
 }
