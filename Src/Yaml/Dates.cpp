@@ -121,11 +121,14 @@ String TYAMLDateUtils::UTCDateToISO8601Str(TDateTime value) {
 
 String TYAMLDateUtils::LocalDateToISO8601Str(TDateTime value) {
   if (value == TDateTime()) return {};
-  const int offset = int(std::round((ToDays(value) - ToDays(ToUniversalTime(value))) * 1440));
+  const int seconds = int(std::round((ToDays(value) - ToDays(ToUniversalTime(value))) * 86400));
   // Without a zone, a reader at another place would take it for its own time.
-  if (offset == 0) return ToText(value) + u"Z";
-  return ToText(value) + Format(u"%s%.2d:%.2d", offset < 0 ? u"-" : u"+", std::abs(offset) / 60,
-                                std::abs(offset) % 60);
+  if (seconds == 0) return ToText(value) + u"Z";
+  // Before there were time zones, clocks differed by seconds, which have no place in the text.
+  if (seconds % 60 != 0) return ToText(value);
+  const int minutes = std::abs(seconds) / 60;
+  return ToText(value) +
+         Format(u"%s%.2d:%.2d", seconds < 0 ? u"-" : u"+", minutes / 60, minutes % 60);
 }
 
 }  // namespace Lumra

@@ -59,7 +59,8 @@ void TYAMLLexer::SkipSpace() {
   if (!isFirst || FJSONMode || FFlowDepth > 0) return;
   FInValueContext = false;
   const size_t tab = StringView(FLineStart, FAt).find(u'\t');
-  if (tab == StringView::npos || FAt == FEnd || *FAt == u'#') return;
+  if (tab == StringView::npos || FAt == FEnd || *FAt == u'#' || *FAt == u'{' || *FAt == u'[')
+    return;
   FAt = FLineStart + tab;
   RaiseError(u"Tabs are not allowed for indentation in YAML");
 }
@@ -267,13 +268,15 @@ bool TYAMLLexer::ReadContinuation() {
     const char16_t* const start = FAt;
     const auto isPart = [&] {
       if (start == FEnd || *start == u'#' || IsMarker(start)) return false;
-      if (FFlowDepth > 0)
-        return !IsFlowIndicator(*start) && !(*start == u':' && IsSeparated(start + 1));
-      const StringView indentation(FLineStart, start);
-      const auto spaces = int(std::min(indentation.find(u'\t'), indentation.size()));
-      if (spaces <= FOwnerIndent) return false;
+      if (FFlowDepth == 0) {
+        const StringView indentation(FLineStart, start);
+        const auto spaces = int(std::min(indentation.find(u'\t'), indentation.size()));
+        if (spaces <= FOwnerIndent) return false;
+      }
       FAt = FindEndOfPlain(start, true);
-      return FAt == FEnd || *FAt != u':';
+      const bool isKey = FAt < FEnd && *FAt == u':';
+      // Within brackets, a key may have several lines.
+      return FAt > start && (!isKey || (FFlowDepth > 0 && !FInValueContext));
     };
     if (!isPart()) {
       FAt = end;
@@ -283,7 +286,6 @@ bool TYAMLLexer::ReadContinuation() {
     }
     if (!hasAny) FBuffer = FToken.Value;
     hasAny = true;
-    if (FFlowDepth > 0) FAt = FindEndOfPlain(start, !FInValueContext);
     FBuffer.append(breaks > 1 ? breaks - 1 : 1, breaks > 1 ? u'\n' : u' ');
     FBuffer.append(WithoutEnd({start, FAt}));
   }

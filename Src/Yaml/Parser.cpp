@@ -99,9 +99,7 @@ Ref<IYAMLDocument> TYAMLParser::ParseDocument() {
     RaiseError(u"JSON allows only one top-level value; unexpected trailing content");
   }
   if (!IsAtDocumentEnd() && !IsAt(Directive)) RaiseUnexpected();
-  if (root->IsMapping() || root->IsSequence()) {
-    AssignPendingComments(static_cast<TYAMLCollection&>(*root), false);
-  }
+  if (root->IsCollection()) AssignPendingComments(static_cast<TYAMLCollection&>(*root));
   FPendingComments.clear();
   return NewYAMLDocument(root, FYAMLVersion, FTagDirectives);
 }
@@ -116,7 +114,7 @@ void TYAMLParser::InitializeDirectiveDefaults() {
 
 void TYAMLParser::ProcessDirectives() {
   while (IsAt(Directive)) {
-    const StringView text = FToken.Value;
+    const StringView text = FToken.Value.substr(0, FToken.Value.find(u" #"));
     const size_t end = std::min(text.find(u' '), text.size());
     const StringView name = text.substr(0, end), value = Trim(text.substr(end));
     if (SameText(name, u"YAML")) ParseYAMLDirective(value);
@@ -177,7 +175,7 @@ Ref<TYAMLValue> TYAMLParser::ParseValue(const TOwner& owner) {
   const TNesting nesting(*this);
   ++FValueCount;
   SkipComments();
-  if (IsMissing(owner, false)) return TYAMLValue::New(vtNull, {});
+  if (IsMissing(owner, false)) return NewMissing(owner, {});
   if (IsAtProperty()) return ParseProperties(owner);
   return ParseContent(owner.Kind == TOwner::Root, {});
 }
@@ -198,14 +196,43 @@ bool TYAMLParser::IsMissing(const TOwner& owner, bool hasProperty) const {
   return isNext && FToken.Indent <= owner.Indent;
 }
 
-// A tag, an anchor, or both, and the value that they belong to.
+// A comment on the line of the owner is that of the value which is not there.
+Ref<TYAMLValue> TYAMLParser::NewMissing(const TOwner& owner, const TYAMLTag& tag) {
+  const auto value = TYAMLValue::New(vtNull, {}, tag);
+  const auto comment = std::ranges::lower_bound(FPendingComments, owner.Line, {}, &TComment::Line);
+  if (comment != FPendingComments.end() && comment->Line == owner.Line) {
+    value->SetComment(comment->Text);
+    FPendingComments.erase(comment);
+  }
+  return value;
+}
+
+// Tags that no mapping can have.
+static bool IsTagOfText(StringView tag) {
+  static constexpr StringView Tags[] = {u"!!str",  u"!!int",  u"!!float",
+                                        u"!!bool", u"!!null", u"!!timestamp"};
+  return std::ranges::any_of(Tags, [&](StringView known) { return SameText(tag, known); });
+}
+
+// A tag, an anchor, or both, and the value that they belong to. On the line of a key they may be
+// those of the key, not of the mapping that it begins.
 Ref<TYAMLValue> TYAMLParser::ParseProperties(TOwner owner) {
   const size_t count = FValueCount;
   const int deepest = std::exchange(FDeepest, FDepth);
-  String anchor, tagText;
+  struct TProperties {
+    String Anchor, Tag;
+  } own, ofLine;
+  const auto take = [&](String TProperties::*property) {
+    if (!(own.*property).empty() && !(ofLine.*property).empty()) RaiseUnexpected();
+    own.*property += std::exchange(ofLine.*property, {});
+  };
   bool isMissing = false;
   while (IsAtProperty() && !isMissing) {
-    String& property = IsAt(Anchor) ? anchor : tagText;
+    if (FToken.Line != owner.Line) {
+      take(&TProperties::Anchor);
+      take(&TProperties::Tag);
+    }
+    String& property = IsAt(Anchor) ? ofLine.Anchor : ofLine.Tag;
     if (!property.empty()) RaiseUnexpected();
     property = FToken.Value;
     owner.Line = FToken.Line;
@@ -213,22 +240,24 @@ Ref<TYAMLValue> TYAMLParser::ParseProperties(TOwner owner) {
     SkipComments();
     isMissing = IsMissing(owner, true);
   }
-  if (!anchor.empty() && FToken.IsKey && FToken.Line == owner.Line) {
-    RegisterAnchor(std::exchange(anchor, {}), {TakeKey()});  // not of the mapping that it begins
+  if (FToken.IsKey && FToken.Line == owner.Line) {
+    if (!ofLine.Anchor.empty()) RegisterAnchor(std::exchange(ofLine.Anchor, {}), {TakeKey()});
+    if (IsTagOfText(ofLine.Tag)) ofLine.Tag.clear();
   }
-  const TYAMLTag tag(tagText);
-  auto value =
-      isMissing ? TYAMLValue::New(vtNull, {}, tag) : ParseContent(owner.Kind == TOwner::Root, tag);
-  if (SameText(tagText, u"!!set")) value = ToSet(value, tag);
-  if (!anchor.empty()) {
-    RegisterAnchor(anchor, {value, FValueCount - count + 1, FDeepest - FDepth});
+  take(&TProperties::Anchor);
+  take(&TProperties::Tag);
+  const TYAMLTag tag(own.Tag);
+  auto value = isMissing ? NewMissing(owner, tag) : ParseContent(owner.Kind == TOwner::Root, tag);
+  if (SameText(own.Tag, u"!!set")) value = ToSet(value, tag);
+  if (!own.Anchor.empty()) {
+    RegisterAnchor(own.Anchor, {value, FValueCount - count + 1, FDeepest - FDepth});
   }
   FDeepest = std::max(FDeepest, deepest);
   return value;
 }
 
 Ref<TYAMLValue> TYAMLParser::ParseContent(bool isRoot, const TYAMLTag& tag) {
-  if (FToken.IsKey) return ParseMapping(isRoot, tag);
+  if (FToken.IsKey) return ParseMapping(tag);
   switch (FToken.Kind) {
     case Value:
     case QuotedString:
@@ -238,13 +267,13 @@ Ref<TYAMLValue> TYAMLParser::ParseContent(bool isRoot, const TYAMLTag& tag) {
     case Alias:
       return ParseAlias();
     case SequenceItem:
-      return ParseSequence(isRoot, tag);
+      return ParseSequence(tag);
     case LBracket:
       return ParseFlowSequence(isRoot, tag);
     case LBrace:
       return ParseFlowMapping(isRoot, tag);
     case SetItem:
-      return ParseMappingOrSet(isRoot, tag);
+      return ParseMappingOrSet(tag);
     case RBracket:
       RaiseError(u"Unexpected closing bracket \"]\" - no matching opening bracket");
     case RBrace:
@@ -328,12 +357,12 @@ static Ref<TYAMLSequence> NewSequence(const TYAMLTag& tag) {
 
 // Collections with indentation.
 
-Ref<TYAMLValue> TYAMLParser::ParseMapping(bool isRoot, const TYAMLTag& tag) {
+Ref<TYAMLValue> TYAMLParser::ParseMapping(const TYAMLTag& tag) {
   if (FJSONMode) {
     RaiseError(u"Block-style mapping is not valid in JSON; use flow-style \"{...}\" objects");
   }
   const auto mapping = TYAMLMapping::New(tag);
-  AssignPendingComments(*mapping, isRoot);
+  AssignPendingComments(*mapping);
   ParsePairs(*mapping, FToken.Indent);
   return mapping.Get();
 }
@@ -370,9 +399,9 @@ void TYAMLParser::ParsePair(TYAMLMapping& mapping, std::set<String>& keys) {
   }
 }
 
-Ref<TYAMLValue> TYAMLParser::ParseSequence(bool isRoot, const TYAMLTag& tag) {
+Ref<TYAMLValue> TYAMLParser::ParseSequence(const TYAMLTag& tag) {
   const auto sequence = NewSequence(tag);
-  AssignPendingComments(*sequence, isRoot);
+  AssignPendingComments(*sequence);
   const int indent = FToken.Indent;
   while (IsAt(SequenceItem) && FToken.Indent == indent) {
     const TOwner owner{TOwner::Item, indent, FToken.Line};
@@ -385,18 +414,18 @@ Ref<TYAMLValue> TYAMLParser::ParseSequence(bool isRoot, const TYAMLTag& tag) {
 }
 
 // "? a" alone is an item of a set. With ": b" below it, it is a key.
-Ref<TYAMLValue> TYAMLParser::ParseMappingOrSet(bool isRoot, const TYAMLTag& tag) {
+Ref<TYAMLValue> TYAMLParser::ParseMappingOrSet(const TYAMLTag& tag) {
   const int indent = FToken.Indent;
   const auto first = ParseExplicitKey();
   if (IsAt(Colon)) {
     const auto mapping = TYAMLMapping::New(tag);
-    AssignPendingComments(*mapping, isRoot);
+    AssignPendingComments(*mapping);
     ParseExplicitValue(*mapping, first, indent);
     ParsePairs(*mapping, indent);
     return mapping.Get();
   }
   const auto set = TYAMLSet::New(tag);
-  AssignPendingComments(*set, isRoot);
+  AssignPendingComments(*set);
   set->AddNew(first);
   while (IsAt(SetItem) && FToken.Indent == indent) set->AddNew(ParseExplicitKey());
   return set.Get();
@@ -430,7 +459,7 @@ void TYAMLParser::ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue
 
 Ref<TYAMLValue> TYAMLParser::ParseFlowSequence(bool isRoot, const TYAMLTag& tag) {
   const auto sequence = NewSequence(tag);
-  AssignPendingComments(*sequence, isRoot);
+  AssignPendingComments(*sequence);
   NextToken();
   SkipComments();
   if (FJSONMode && IsAt(Comma)) {
@@ -469,7 +498,7 @@ Ref<TYAMLValue> TYAMLParser::ParseFlowItem() {
 
 Ref<TYAMLValue> TYAMLParser::ParseFlowMapping(bool isRoot, const TYAMLTag& tag) {
   const auto mapping = TYAMLMapping::New(tag);
-  AssignPendingComments(*mapping, isRoot);
+  AssignPendingComments(*mapping);
   NextToken();
   SkipComments();
   while (!IsAt(RBrace)) {
@@ -553,15 +582,13 @@ void TYAMLParser::RaiseDuplicate(StringView key) const {
 
 void TYAMLParser::SkipComments() {
   for (; IsAt(Comment); NextToken()) {
-    if (!FToken.Value.empty()) FPendingComments.emplace_back(FToken.Value);
+    if (!FToken.Value.empty()) FPendingComments.push_back({String(FToken.Value), FToken.Line});
   }
 }
 
-void TYAMLParser::AssignPendingComments(TYAMLCollection& collection, bool isRoot) {
-  if (FPendingComments.empty() || (isRoot && FIsDocumentLevel)) return;
-  for (const String& comment : FPendingComments) collection.AddComment(comment);
+void TYAMLParser::AssignPendingComments(TYAMLCollection& collection) {
+  for (const TComment& comment : FPendingComments) collection.AddComment(comment.Text);
   FPendingComments.clear();
-  FIsDocumentLevel = false;
 }
 
 void TYAMLParser::TakeComment(TYAMLValue& value, int line) {

@@ -31,6 +31,10 @@ class TYAMLParser {
     size_t Count = 1;  // of all values in it
     int Depth = 0;
   };
+  struct TComment {
+    String Text;
+    int Line;
+  };
   class TNesting;
 
   [[noreturn]] void RaiseError(StringView message) const;
@@ -44,17 +48,18 @@ class TYAMLParser {
   Ref<IYAMLDocument> ParseDocument();
   Ref<TYAMLValue> ParseValue(const TOwner& owner);
   bool IsMissing(const TOwner& owner, bool hasProperty) const;
+  Ref<TYAMLValue> NewMissing(const TOwner& owner, const TYAMLTag& tag);
   Ref<TYAMLValue> ParseProperties(TOwner owner);
   Ref<TYAMLValue> ParseContent(bool isRoot, const TYAMLTag& tag);
   Ref<TYAMLValue> ParseScalar(const TYAMLTag& tag);
   void CheckPlainString() const;
   Ref<TYAMLValue> ParseAlias();
 
-  Ref<TYAMLValue> ParseMapping(bool isRoot, const TYAMLTag& tag);
+  Ref<TYAMLValue> ParseMapping(const TYAMLTag& tag);
   void ParsePairs(TYAMLMapping& mapping, int indent);
   void ParsePair(TYAMLMapping& mapping, std::set<String>& keys);
-  Ref<TYAMLValue> ParseSequence(bool isRoot, const TYAMLTag& tag);
-  Ref<TYAMLValue> ParseMappingOrSet(bool isRoot, const TYAMLTag& tag);
+  Ref<TYAMLValue> ParseSequence(const TYAMLTag& tag);
+  Ref<TYAMLValue> ParseMappingOrSet(const TYAMLTag& tag);
   Ref<TYAMLValue> ParseExplicitKey();
   void ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue>& key, int indent);
   Ref<TYAMLValue> ParseFlowSequence(bool isRoot, const TYAMLTag& tag);
@@ -74,7 +79,8 @@ class TYAMLParser {
   void ParseTAGDirective(StringView value);
 
   void SkipComments();
-  void AssignPendingComments(TYAMLCollection& collection, bool isRoot);
+  /// A collection has the comments that stand before it, a document also those at its end.
+  void AssignPendingComments(TYAMLCollection& collection);
   /// A comment behind a value, on its line, is the value's own.
   void TakeComment(TYAMLValue& value, int line);
 
@@ -83,8 +89,7 @@ class TYAMLParser {
   TYAMLLexer FLexer;
   const TYAMLToken& FToken = FLexer.GetToken();
   std::map<String, TAnchored, std::less<>> FAnchors;
-  std::vector<String> FPendingComments;
-  bool FIsDocumentLevel = true;
+  std::vector<TComment> FPendingComments;  // not yet part of a value
   TYAMLVersionDirective FYAMLVersion;
   bool FHasYAMLDirective = false;
   std::vector<TYAMLTagDirective> FTagDirectives;

@@ -125,7 +125,7 @@ TYAMLValueType TYAMLValue::ConvertByTag(TYAMLValueType type, StringView text, co
   if (is(u"str")) return vtString;
   if (is(u"null")) return vtNull;
   if (is(u"int"))
-    return checked(!text.empty() && CanConvert(text, vtInteger), vtInteger, u"integer");
+    return checked(!Trim(text).empty() && CanConvert(text, vtInteger), vtInteger, u"integer");
   if (is(u"float")) return checked(CanConvert(text, vtFloat), vtFloat, u"float");
   if (is(u"timestamp")) return checked(CanConvert(text, vtTimestamp), vtTimestamp, u"timestamp");
   if (is(u"bool")) {

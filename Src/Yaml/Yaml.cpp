@@ -116,7 +116,7 @@ static void WriteDocuments(const TYAML::TDocuments& documents, StringView separa
   const auto options = documents[0]->GetOptions()->Clone();
   if (documents.size() > 1) options->SetEmitDocumentMarkers(true);
   for (const auto& document : documents) {
-    if (document != documents[0]) writer.Write(separator);
+    if (&document != &documents[0]) writer.Write(separator);
     TYAMLWriterImpl(writer, *options).WriteDocument(*document);
   }
 }
@@ -171,7 +171,7 @@ String TYAML::WriteToJSONString(const TDocuments& documents) {
   return ToText([&](TYAMLWriter& writer) {
     TJSONWriterImpl json(writer, *documents[0]->GetOptions());
     for (const auto& document : documents) {
-      writer.Write(document == documents[0] ? u'[' : u',');
+      writer.Write(&document == &documents[0] ? u'[' : u',');
       json.WriteValue(document->GetRoot());
     }
     writer.Write(u']');

@@ -43,19 +43,20 @@ void TYAMLWriterImpl::EndLine() {
   FIsAtStart = true;
 }
 
-// Some readers know more line breaks than others.
-static String OnOneLine(String text) {
+// As it will be read: without blanks around it, and on one line for readers that know more line
+// breaks than others.
+static String CleanComment(String text) {
   const auto endsLine = [](char16_t c) {
     return c < u' ' || StringView(u"\x7F\x85\x2028\x2029").find(c) != StringView::npos;
   };
   std::replace_if(text.begin(), text.end(), endsLine, u' ');
-  return text;
+  return String(Trim(text));
 }
 
 void TYAMLWriterImpl::EndLine(const TYAMLValue& value) {
-  if (value.GetHasDetails() && !value.GetComment().empty()) {
-    FWriter.Write(u" # ");
-    FWriter.Write(OnOneLine(value.GetComment()));
+  if (value.GetHasDetails()) {
+    const String comment = CleanComment(value.GetComment());
+    if (!comment.empty()) FWriter.Write(u" # " + comment);
   }
   EndLine();
 }
@@ -131,12 +132,14 @@ void TYAMLWriterImpl::WriteMember(const TYAMLValue& value, int inner, bool canFl
 void TYAMLWriterImpl::WriteComments(const TYAMLCollection& collection, int indent) {
   const auto write = [&](const String& comment) {
     for (const StringView line : SplitLines(comment)) {
+      const String text = CleanComment(String(line));
+      if (text.empty()) continue;
       BeginLine(indent);
-      WriteLine(u"# " + OnOneLine(String(line)));
+      WriteLine(u"# " + text);
     }
   };
   // What stood behind the closing bracket has no place of its own here.
-  if (!collection.GetComment().empty()) write(collection.GetComment());
+  write(collection.GetComment());
   if (!collection.FindComments()) return;
   for (const auto& comment : *collection.FindComments()) write(comment.Text);
 }

@@ -70,8 +70,10 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
        uR"([{"x":1.10,"y":1},{"y":2,"z":"No"},{"x":3,"y":1,"z":"No"}])"},
       {u"&k a: 1\nb: *k\nc: &m\n  d: *k\ne: *m", uR"({"a":1,"b":"a","c":{"d":"a"},"e":{"d":"a"}})"},
       {u"a: !!str &x 1\nb: *x\n*x : 2", uR"({"a":"1","b":"1","1":2})"},
+      {u"a: &a\n  &k b: 1\nc: *a\nd: *k\n", uR"({"a":{"b":1},"c":{"b":1},"d":"b"})"},
       {u"- !!set {a: 1, b: 2}\n- !!set\n  ? c\n  ? d", uR"([["a","b"],["c","d"]])"},
       {u"!!set [1, {a: 2}, 1]", uR"([1,{"a":2}])"},
+      {u"!!str a: 1\n!!str 2: 3", uR"({"a":1,"2":3})"},
       {u"- !!int '7'\n- !!null x\n- !<tag:x,2000:y> [1]\n- !a/b:c.d e", uR"([7,null,[1],"e"])"},
   });
   // Keys that were only merged may come again.
@@ -96,6 +98,7 @@ TEST(YamlParser, SaysWhatIsWrongWhere) {
       {u"a: 'x", u"Unterminated quoted string at line 1, column 6"},
       {u"a: \"\\q\"", u"Invalid escape sequence: \\q at line 1, column 6"},
       {u"a: [1, 2", u"Unexpected end of file in flow sequence (missing \"]\") at line 1, column 9"},
+      {u"{a: 1\n b: 2}", u"Expected \",\" or \"}\" in flow mapping at line 2, column 2"},
       {u"a: !!set 5", u"Cannot apply !!set tag to scalar value at line 1, column 11"},
       {u"k: !!int abc", u"Unexpected parsing error at line 1, column 10"},
       {u"%YAML 2.0\n---\n",

@@ -165,6 +165,12 @@ TEST(YamlDates, KeepTheirMomentInEveryZone) {
     EXPECT_EQ(DateTimeToText(TYAMLDateUtils::ISO8601StrToLocalDateTime(text)),
               DateTimeToText(noon));
   }
+  {
+    // Clocks differed by seconds once, which the text of a zone cannot have.
+    const TZone other("Australia/Sydney");
+    const auto mapping = TYAML::CreateMapping()->AsMapping();
+    EXPECT_EQ(DateTimeToText(mapping->GetObjectDateTime(u"missing")), u"0001-01-01");
+  }
   const auto utc = [](StringView text) {
     return TYAMLDateUtils::UTCDateToISO8601Str(TYAMLDateUtils::ISO8601StrToUTCDateTime(text));
   };

@@ -41,7 +41,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"a: 0755|b: 1.0|c: 0x76|d: No|e: +1|f: 'No'|on: push|",
            u"a: !Ref x|b: !GetAtt|  - c|  - d|e: |",
            u"- !Sub a|- !Join|  - b|- !Map|  c: 1|- d: !x 1|  e: !y|    f: 2|",
-           u"a: 1 # one|b:|  # second|  c: 2|",
+           u"# head|a: 1 # one|b:|  # second|  c: 2|d:  # third|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
        }) {
     String text(yaml);
