@@ -25,6 +25,7 @@ static bool IsInitialised = false;
 
 void InitCore() {
   if (IsInitialised) return;
+  OpenStandardStreams();
   RaiseDescriptorLimit();  // each thread takes some
   // Each may use what those before it have registered.
   Serialization::RegisterTypes();

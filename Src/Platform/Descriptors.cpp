@@ -12,6 +12,13 @@ TDescriptor::~TDescriptor() {
   if (FValue >= 0) close(FValue);
 }
 
+void OpenStandardStreams() {
+  int next;
+  do next = open("/dev/null", O_RDWR);
+  while (next >= 0 && next <= STDERR_FILENO);
+  if (next >= 0) close(next);
+}
+
 static std::optional<rlimit> LimitAtStart;
 
 void RaiseDescriptorLimit() {

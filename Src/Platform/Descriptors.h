@@ -23,6 +23,10 @@ class TDescriptor {
   int FValue;
 };
 
+/// Before any other, opens those of the three standard streams that this process has begun without.
+/// Else what is printed goes to whatever has their numbers.
+void OpenStandardStreams();
+
 /// As many at a time as the system lets this process have. Its children get the usual limit.
 void RaiseDescriptorLimit();
 /// How many can be opened before EOSError is due.
