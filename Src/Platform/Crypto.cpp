@@ -147,6 +147,15 @@ std::optional<std::string> OpenAES256(std::string_view key, std::string_view sea
   return bytes;
 }
 
+std::string ToHex(std::string_view bytes) {
+  std::string digits;
+  for (const unsigned char byte : bytes) {
+    digits += "0123456789abcdef"[byte / 16];
+    digits += "0123456789abcdef"[byte % 16];
+  }
+  return digits;
+}
+
 String EncodeBase64(std::string_view bytes) {
   std::string text(BASE64_ENCODE_RAW_LENGTH(bytes.size()), '\0');
   base64_encode_raw(text.data(), bytes.size(), BytesOf(bytes));
@@ -175,25 +184,16 @@ std::string DecodeBase64(StringView text) {
 constexpr std::string_view PasswordScheme = "pbkdf2-sha256:";
 constexpr size_t SaltSize = 16;
 
-static std::string ToDigits(std::string_view bytes) {
-  std::string digits;
-  for (const unsigned char byte : bytes) {
-    digits += "0123456789abcdef"[byte / 16];
-    digits += "0123456789abcdef"[byte % 16];
-  }
-  return digits;
-}
-
 static std::string DigestPassword(std::string_view password, std::string_view salt) {
   constexpr unsigned Rounds = 200'000;
   std::string digest(SHA256_DIGEST_SIZE, '\0');
   pbkdf2_hmac_sha256(password.size(), BytesOf(password), Rounds, salt.size(), BytesOf(salt),
                      digest.size(), BytesOf(digest));
-  return std::string(PasswordScheme) + std::string(salt) + ToDigits(digest);
+  return std::string(PasswordScheme) + std::string(salt) + ToHex(digest);
 }
 
 std::string MakePasswordDigest(std::string_view password) {
-  return DigestPassword(password, ToDigits(RandomBytes(SaltSize)));
+  return DigestPassword(password, ToHex(RandomBytes(SaltSize)));
 }
 
 std::optional<bool> MatchesPasswordDigest(std::string_view password, std::string_view digest) {

@@ -55,6 +55,9 @@ std::optional<bool> MatchesPasswordDigest(std::string_view password, std::string
 
 std::string RandomBytes(size_t size);
 
+/// Two lower-case digits for each byte.
+std::string ToHex(std::string_view bytes);
+
 /// Without line breaks.
 String EncodeBase64(std::string_view bytes);
 /// Skips all characters that have no meaning.

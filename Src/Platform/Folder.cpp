@@ -41,21 +41,30 @@ static double ToSeconds(const statx_timestamp& time) {
   return double(time.tv_sec) + time.tv_nsec / 1'000'000 / 1e3;
 }
 
-TFileStatus TFolder::GetStatus(const std::string& name) const {
-  struct statx status = {};
-  const auto ask = [&](int flags) {
-    return statx(dirfd(AsDir(FHandle)), name.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME,
-                 &status) == 0;
-  };
-  if (!ask(0)) ask(AT_SYMLINK_NOFOLLOW);
+static std::optional<TFileStatus> ReadStatus(int folder, const std::string& name, int flags) {
+  struct statx status;
+  if (statx(folder, name.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &status) != 0) {
+    return std::nullopt;
+  }
   const bool isFolder = S_ISDIR(status.stx_mode);
-  return {.Size = isFolder ? 0 : int64_t(status.stx_size),
-          .Created = ToSeconds(status.stx_btime),
-          .Modified = ToSeconds(status.stx_mtime),
-          .Accessed = ToSeconds(status.stx_atime),
-          .IsFolder = isFolder,
-          .IsRegular = S_ISREG(status.stx_mode),
-          .IsReadOnly = !(status.stx_mode & 0222)};
+  return TFileStatus{.Size = isFolder ? 0 : int64_t(status.stx_size),
+                     .Created = ToSeconds(status.stx_btime),
+                     .Modified = ToSeconds(status.stx_mtime),
+                     .Accessed = ToSeconds(status.stx_atime),
+                     .IsFolder = isFolder,
+                     .IsRegular = S_ISREG(status.stx_mode),
+                     .IsReadOnly = !(status.stx_mode & 0222)};
+}
+
+std::optional<TFileStatus> GetFileStatus(const std::string& path) {
+  return ReadStatus(AT_FDCWD, path, 0);
+}
+
+TFileStatus TFolder::GetStatus(const std::string& name) const {
+  const int folder = dirfd(AsDir(FHandle));
+  auto status = ReadStatus(folder, name, 0);
+  if (!status) status = ReadStatus(folder, name, AT_SYMLINK_NOFOLLOW);
+  return status.value_or(TFileStatus());
 }
 
 }  // namespace Lumra

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,9 @@ struct TFileStatus {
   bool IsFolder = false, IsRegular = false;
   bool IsReadOnly = false;  // for everybody
 };
+
+/// Of what a link leads to. Nothing when there is no such file.
+std::optional<TFileStatus> GetFileStatus(const std::string& path);
 
 /// An open folder of this machine.
 class TFolder {

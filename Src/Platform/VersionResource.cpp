@@ -144,7 +144,6 @@ TVersionResource Parse(const TBytes& block) {
           Format(u"%.4X%.4X", entry.Bytes.Get16(entry.Value), entry.Bytes.Get16(entry.Value + 2));
     });
   });
-  resource.HasTranslation = !language.empty();
   root.ForEachChild([&](const TNode& part) {
     if (part.Name != u"StringFileInfo") return;
     part.ForEachChild([&](const TNode& table) {

@@ -18,7 +18,6 @@ struct TVersionResource {
   static std::optional<TVersionResource> Read(StringView fileName);
 
   std::optional<TFixed> Fixed;
-  bool HasTranslation = false;
   TNameMap<String> Texts;  // in the first language
 };
 

@@ -7,6 +7,7 @@
 
 #include "Base/Format.h"
 #include "Core/Utils/Path.h"
+#include "Platform/Folder.h"
 
 namespace Lumra {
 
@@ -35,24 +36,16 @@ void TFileWriter::SaveToFile(StringView fileName, TStream& stream, bool writeByt
   Save(fileName, stream.ReadToEnd(), writeByteOrderMark, encoding);
 }
 
-static std::optional<struct statx> GetStatus(StringView fileName) {
-  struct statx status;
-  if (statx(AT_FDCWD, RealPath(fileName).c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &status)) {
-    return std::nullopt;
-  }
-  return status;
-}
-
-static TDateTime ToDateTime(const statx_timestamp& time) {
-  return time.tv_sec ? FromUnixTime(double(time.tv_sec) + time.tv_nsec / 1'000'000 / 1e3)
-                     : TDateTime();
+/// What the file system does not know is 0 here too.
+static TDateTime ToDateTime(double seconds) {
+  return seconds ? FromUnixTime(seconds) : TDateTime();
 }
 
 std::optional<TFileTimes> GetFileTimes(StringView fileName) {
-  const auto status = GetStatus(fileName);
+  const auto status = GetFileStatus(RealPath(fileName));
   if (!status) return std::nullopt;
-  return TFileTimes{ToDateTime(status->stx_btime), ToDateTime(status->stx_mtime),
-                    ToDateTime(status->stx_atime)};
+  return TFileTimes{ToDateTime(status->Created), ToDateTime(status->Modified),
+                    ToDateTime(status->Accessed)};
 }
 
 bool SetFileTimes(StringView fileName, std::optional<TDateTime> modified,
@@ -73,10 +66,9 @@ TDateTime TFileInfo::GetFileDateTime(StringView fileName) {
 }
 
 std::optional<TFileInfo::TFacts> TFileInfo::GetFileInfo(StringView fileName) {
-  const auto status = GetStatus(fileName);
-  if (!status || S_ISDIR(status->stx_mode)) return std::nullopt;
-  return TFacts{ToDateTime(status->stx_btime), ToDateTime(status->stx_mtime),
-                int64_t(status->stx_size)};
+  const auto status = GetFileStatus(RealPath(fileName));
+  if (!status || status->IsFolder) return std::nullopt;
+  return TFacts{ToDateTime(status->Created), ToDateTime(status->Modified), status->Size};
 }
 
 /// Tries one name after another until there is no such file yet.

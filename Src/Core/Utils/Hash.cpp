@@ -24,13 +24,6 @@ String THash::GetHashStringFromFile(StringView fileName, THashAlgorithm algorith
   return DigestAsString(GetHashBytesFromFile(fileName, algorithm));
 }
 
-String THash::DigestAsString(std::string_view bytes) {
-  String text;
-  for (const unsigned char byte : bytes) {
-    text += u"0123456789abcdef"[byte >> 4];
-    text += u"0123456789abcdef"[byte & 15];
-  }
-  return text;
-}
+String THash::DigestAsString(std::string_view bytes) { return FromUtf8(ToHex(bytes)); }
 
 }  // namespace Lumra
