@@ -13,6 +13,11 @@ namespace Lumra {
 namespace {
 
 struct TTable {
+  TTable() {
+    // Shells too know where programs are without being told.
+    if (!Block.Get(u"PATH")) Block.AddOrSet(u"PATH", u"/usr/local/bin:/usr/bin:/bin");
+  }
+
   std::mutex Lock;
   TEnvBlock Block{environ};
 };
