@@ -69,10 +69,14 @@ std::vector<String> SplitCommandLine(StringView line) {
   }
 }
 
-// The whole path, since the child may start in another folder.
-static std::string FindProgram(const std::string& name, const std::vector<std::string>& variables) {
+// The whole path, since the child may start in another folder. What is not here is sought there.
+static std::string FindProgram(const std::filesystem::path& name,
+                               const std::filesystem::path& startFolder,
+                               const std::vector<std::string>& variables) {
   std::error_code error;
-  if (name.find('/') != name.npos) return std::filesystem::absolute(name, error);
+  if (name.has_parent_path()) {
+    return absolute(exists(name, error) ? name : startFolder / name, error);
+  }
   for (const std::string& variable : variables) {
     if (!variable.starts_with("PATH=")) continue;
     std::istringstream folders(variable.substr(5));
@@ -153,7 +157,8 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
   std::vector<std::string> arguments = Encode(command.Arguments);
   std::vector<std::string> variables = Encode(command.Variables);
   const std::string name = RealPath(command.Program);
-  std::string program = FindProgram(name, variables);
+  const std::string folder = RealPath(command.Folder);
+  std::string program = FindProgram(name, folder, variables);
   arguments.insert(arguments.begin(), name);
   if (command.User) ChangeUser(*command.User, program, arguments);
   AddMark(FMark, variables);
@@ -180,12 +185,15 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
   }
   posix_spawn_file_actions_addclosefrom_np(&settings.Actions, 3);
   if (!command.Folder.empty()) {
-    posix_spawn_file_actions_addchdir_np(&settings.Actions, RealPath(command.Folder).c_str());
+    posix_spawn_file_actions_addchdir_np(&settings.Actions, folder.c_str());
   }
 
   const int error = posix_spawn(&FID, program.c_str(), &settings.Actions, &settings.Attributes,
                                 Pointers(arguments).data(), Pointers(variables).data());
-  if (error) throw EOSError(error);
+  if (error) {
+    const bool hasFolder = command.Folder.empty() || FolderExists(command.Folder);
+    throw EOSError(error, hasFolder ? String() : command.Folder + u" : ");
+  }
   RestoreDescriptorLimit(FID);
   FHandle = TDescriptor(pidfd_open(FID, 0));
   if (!FHandle) {

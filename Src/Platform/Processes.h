@@ -19,7 +19,8 @@ std::vector<String> SplitCommandLine(StringView line);
 
 /// A program to start.
 struct TCommand {
-  /// Sought along the PATH that it will have unless its folder is named.
+  /// Sought along the PATH that it will have unless its folder is named. That may be seen from the
+  /// folder below.
   String Program;
   std::vector<String> Arguments = {};
   String Folder = {};  // empty: the current one

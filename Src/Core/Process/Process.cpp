@@ -234,9 +234,7 @@ std::shared_ptr<TChildProcess> TKWProcess::Start(const TProcessSettings& setting
     child = std::make_shared<TChildProcess>(command);
   } catch (const EOSError& error) {
     FLastReturn = error.GetErrorCode();
-    const bool hasFolder = settings.StartDir.empty() || FolderExists(settings.StartDir);
-    throw Exception(u"Failed to execute program. Error : " + error.GetMessage() +
-                    (hasFolder ? String() : u": " + settings.StartDir));
+    throw Exception(u"Failed to execute program. Error : " + error.GetMessage());
   }
   FProcessID = child->GetID();
   static constexpr int Priorities[] = {0, -7, 10, 19};

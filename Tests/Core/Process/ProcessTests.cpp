@@ -5,11 +5,11 @@
 
 #include <filesystem>
 
+#include "Base/AtExit.h"
 #include "Base/Environment.h"
 #include "Base/Format.h"
 #include "Base/Guid.h"
 #include "Base/Paths.h"
-#include "Base/AtExit.h"
 #include "Core/Process/Process.h"
 #include "Core/Utils/OSInfo.h"
 #include "Platform/Descriptors.h"
@@ -115,14 +115,16 @@ TEST(Process, FindsProgramsOfAnyName) {
 }
 
 TEST(Process, SaysWhyItCannotStart) {
-  const String noFile = u"Failed to execute program. Error : No such file or directory";
+  const String failed = u"Failed to execute program. Error : ";
+  const String noFile = failed + u"No such file or directory";
   const uint32_t missing = ~TSystemUtils::GetSystemProcessorAffinity();
   const std::pair<TProcessSettings, String> cases[] = {
       {{.Executable = u"  "}, u"IProcess - Executable property not set"},
       {{.Executable = u"true", .InputFile = u"/no/such"}, u"IProcess - InputFile not found!"},
       {{.Executable = u"/no/such"}, noFile},
       {{.Executable = u"no-such"}, noFile},
-      {{.Executable = u"true", .StartDir = u"/no/such"}, noFile + u": /no/such"},
+      {{.Executable = u"true", .StartDir = u"/no/such"},
+       failed + u"/no/such : No such file or directory"},
       {{.Executable = u"true", .User = TProcessUser{.Name = u"joe", .IsForNetworkOnly = true}},
        u"Failed to execute program as user. The CreateProcessWithLogonW function is not "
        u"available."},
@@ -132,7 +134,7 @@ TEST(Process, SaysWhyItCannotStart) {
   for (const auto& [settings, expected] : cases) {
     const auto process = TProcess::NewProcess();
     EXPECT_EQ(MessageOf([&] { process->Execute(settings); }), u"Exception: " + expected);
-    EXPECT_EQ(process->GetLastReturn(), expected.starts_with(noFile) ? ENOENT : 0);
+    EXPECT_EQ(process->GetLastReturn(), expected.starts_with(failed) ? ENOENT : 0);
   }
 }
 

@@ -11,8 +11,10 @@ TEST(RunProcess, GivesOutputAndExitCode) {
   EXPECT_EQ(output->GetText(), u"hi\r\nho\r\n");
   EXPECT_EQ(RunProcess(u"\"pwd\" -P", u"", true, u"/usr", output.Get()), 0);
   EXPECT_EQ(output->GetText(), u"/usr\r\n");
+  EXPECT_EQ(RunProcess(u"./env", u"pwd", true, u"/usr/bin", output.Get()), 0);
+  EXPECT_EQ(output->GetText(), u"/usr/bin\r\n");
   EXPECT_EQ(RunProcess(u"true", u"", false, {}, output.Get()), 0);
-  EXPECT_EQ(output->GetText(), u"/usr\r\n");
+  EXPECT_EQ(output->GetText(), u"/usr/bin\r\n");
   EXPECT_EQ(RunProcess(u"/no such", u"", true, {}, output.Get()), ENOENT);
   EXPECT_EQ(output->GetString(1), u"Failed to execute program. Error : No such file or directory");
 }

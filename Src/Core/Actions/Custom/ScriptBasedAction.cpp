@@ -7,6 +7,7 @@
 #include "Core/Interfaces/ActionContext.h"
 #include "Core/Interfaces/HostMethods.h"
 #include "Core/IoC/IoC.h"
+#include "Core/Utils/Path.h"
 
 namespace Lumra {
 
@@ -240,7 +241,6 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   const String path = ask(u"GetExecutablePath", u"GetExecutablePath failed.").AsText();
   if (Trim(path).empty()) throw EFailAction(u"No path to the executable has been provided.");
   program.StartDir = ask(u"GetStartDir", u"GetStartDir script failed.").AsText();
-  if (program.StartDir.empty()) program.StartDir = ExtractFilePath(path);
 
   const auto environment = New<TCustomEnvironmentBlock>();
   ask(u"GetEnvironmentBlock", u"GetEnvironmentVars script failed.",
@@ -256,11 +256,17 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   }
   const auto executable = FindExecutable(path);
   if (!executable) return false;
+  program.Executable = *executable;
   if (!FileExists(*executable)) {
+    program.Executable = TPathUtils::ExpandRelativePath(*executable, program.StartDir);
+  }
+  if (!FileExists(program.Executable)) {
     throw EFailAction(u"File not found at the provided executable path (" + *executable + u")");
   }
+  if (program.StartDir.empty() && !ExtractFilePath(path).empty()) {
+    program.StartDir = ExtractFilePath(program.Executable);
+  }
   if (!ChooseOptions(context, commandLine, program)) return false;
-  program.Executable = *executable;
   program.Params = commandLine->GetForProgram();
   return true;
 }

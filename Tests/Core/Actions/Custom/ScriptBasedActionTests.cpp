@@ -170,6 +170,10 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
     EXPECT_EQ(RunCopy(Format(u"as.source = \"%s\"", program)), log) << ToUtf8(program);
     EXPECT_EQ(GetStatus(), status) << ToUtf8(program);
   }
+  Load(u"Execute Program Action", {{u"GetExecutablePath", u"return './tool';"},
+                                   {u"GetStartDir", Format(u"return '%s';", folder)}});
+  RunCopy({});
+  EXPECT_EQ(GetStatus(), bsCompleted);
 }
 
 TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
