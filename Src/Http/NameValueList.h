@@ -16,7 +16,6 @@ class TNameValueList {
 
   auto begin() const { return FEntries.begin(); }
   auto end() const { return FEntries.end(); }
-  bool IsEmpty() const { return FEntries.empty(); }
 
   /// Of the first that has the name; empty when there is none.
   String Get(StringView name) const {

@@ -300,6 +300,7 @@ unsigned TTransport::Send(TExchange& exchange) {
   }
 
   exchange.IsSending = false;
+  exchange.IsLastAnswer = true;
   if (exchange.Body) {
     exchange.Body->SetPosition(0);
     set(CURLOPT_POST, 1L);
@@ -320,6 +321,8 @@ unsigned TTransport::Send(TExchange& exchange) {
   set(CURLOPT_WRITEDATA, &exchange);
 
   const unsigned error = ErrorOf(Perform(exchange));
+  // Who refuses a request may go before it has the body. Nobody needs the rest of the refusal.
+  if (error == heConnectionError && !exchange.IsLastAnswer) return heNone;
   long proxyStatus = 0;  // of a tunnel
   curl_easy_getinfo(FTransfer, CURLINFO_HTTP_CONNECTCODE, &proxyStatus);
   return error != heNone && proxyStatus == ProxyLoginNeeded ? unsigned(heLoginFailure) : error;

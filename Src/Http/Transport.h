@@ -27,7 +27,7 @@ struct TExchange {
   bool IsSending = false;
   // Of its answer.
   std::string Headers;
-  bool IsLastAnswer = false;  // else another request follows
+  bool IsLastAnswer = true;  // else another request follows
 };
 
 /// Moves the bytes of one exchange at a time, and keeps connections for the next.

@@ -136,6 +136,10 @@ TEST(Http, LogsInWhenAsked) {
   bool isOpen = true;
   TTestServer server([&](TConnection& client, const std::string& request) {
     const bool mayPass = isOpen && request.find("\r\nAuthorization: ") != request.npos;
+    if (!mayPass && request.starts_with("POST")) {
+      client.Write("HTTP/1.1 401 No\r\nWWW-Authenticate: Basic\r\nContent-Length: 100\r\n\r\nhalf");
+      throw Exception(u"The server goes");
+    }
     client.Write(mayPass ? Answer("200 OK", "in")
                          : Answer("401 No", "out", "WWW-Authenticate: Basic realm=\"x\"\r\n"));
   });
@@ -149,10 +153,11 @@ TEST(Http, LogsInWhenAsked) {
   ASSERT_EQ(requests.size(), 3u);
   EXPECT_EQ(Extract(requests[1], {"Authorization"}), "GET / HTTP/1.1");
   EXPECT_EQ(Extract(requests[2], {"Authorization"}), "GET / HTTP/1.1|Authorization: Basic dTpw");
+  EXPECT_EQ(client->Post(client->CreateRequest()->WithBody(u"a"))->GetResponse(), u"in");
 
   isOpen = false;
   EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest()); }), u"12015 : Login failure.");
-  EXPECT_EQ(server.GetRequests().size(), 5u);
+  EXPECT_EQ(server.GetRequests().size(), 7u);
 }
 
 TEST(Http, ChecksCertificates) {
