@@ -1,7 +1,8 @@
+#include "Platform/ScriptLanguage.h"
+
 #include <benchmark/benchmark.h>
 
 #include "Base/ClassInfo.h"
-#include "Platform/ScriptLanguage.h"
 
 namespace Lumra {
 namespace {
@@ -19,17 +20,40 @@ class TVariables : public TWeakReferencedObject {
   int FVersion = 8;
 };
 
+const Ref<IDispatch>& Variables() {
+  static const Ref<IDispatch> variables = DispatchFor(New<TVariables>());
+  return variables;
+}
+
 /// As a run does it: the engine comes fresh out of the pool for each condition.
-void EvaluateVBCondition(benchmark::State& state) {
-  const Ref<IDispatch> variables = DispatchFor(New<TVariables>());
-  const auto language = CreateScriptLanguage(u"VBScript");
+void EvaluateCondition(benchmark::State& state, StringView name, StringView condition) {
+  const auto language = CreateScriptLanguage(name);
   for (auto _ : state) {
-    language->AddNamedItem(u"Variables", variables, true);
-    if (!language->Eval(u"Configuration = \"Release\" And Version > 7").AsBoolean()) std::abort();
+    language->AddNamedItem(u"Variables", Variables(), true);
+    if (!language->Eval(condition).AsBoolean()) std::abort();
     language->Close();
   }
 }
-BENCHMARK(EvaluateVBCondition)->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(EvaluateCondition, JavaScript, u"JavaScript",
+                  u"Configuration == 'Release' && Version > 7")
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(EvaluateCondition, VBScript, u"VBScript",
+                  u"Configuration = \"Release\" And Version > 7")
+    ->Unit(benchmark::kMicrosecond);
+
+void CallProcedure(benchmark::State& state) {
+  const auto language = CreateScriptLanguage(u"JavaScript");
+  language->AddNamedItem(u"Variables", Variables(), true);
+  language->Load(u"function Next(step) { Version = Version + step; return Version }");
+  Variant one = 1;
+  for (auto _ : state) benchmark::DoNotOptimize(language->Call(u"Next", {&one, 1}));
+}
+BENCHMARK(CallProcedure)->Unit(benchmark::kMicrosecond);
+
+void CreateLanguage(benchmark::State& state) {
+  for (auto _ : state) CreateScriptLanguage(u"JavaScript")->Eval(u"1");
+}
+BENCHMARK(CreateLanguage)->Unit(benchmark::kMicrosecond);
 
 void RunVBProcedure(benchmark::State& state, StringView body) {
   const auto language = CreateScriptLanguage(u"VBScript");
