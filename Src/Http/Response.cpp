@@ -49,15 +49,21 @@ TContentDisposition::TContentDisposition(StringView header) {
   }
 }
 
+[[noreturn]] static void RaiseNotWritten(StringView fileName, int error) {
+  throw EOSError(error, u"Cannot write file \"" + String(fileName) + u"\". ");
+}
+
 TFileToCome::TPlace TFileToCome::FindPlace(StringView fileName) {
   namespace fs = std::filesystem;
   if (const StringView folder = ExtractFilePath(fileName); !folder.empty()) CreateFolder(folder);
   const std::string real = RealPath(fileName);
-  if (real.empty()) throw EOSError(ENOENT, u"Cannot write file \"" + String(fileName) + u"\". ");
+  if (real.empty()) RaiseNotWritten(fileName, ENOENT);
   std::error_code none;
   const fs::path path = fs::absolute(real);
-  const std::string target = fs::exists(path, none) ? fs::canonical(path, none) : path;  // no link
-  const bool isPlain = !fs::exists(target, none) || fs::is_regular_file(target, none);
+  const bool isNew = !fs::exists(path, none);
+  const std::string target = isNew ? path : fs::canonical(path, none);  // no link
+  if (!isNew && access(target.c_str(), W_OK) != 0) RaiseNotWritten(fileName, errno);
+  const bool isPlain = isNew || fs::is_regular_file(target, none);
   return {target, isPlain ? target + ToUtf8(NewGuidText()) : target};
 }
 
@@ -79,7 +85,7 @@ void TFileToCome::TakePlace() {
     std::filesystem::permissions(FPlace.Beside, old.permissions(), none);
   }
   if (rename(FPlace.Beside.c_str(), FPlace.Target.c_str()) != 0) {
-    throw EOSError(errno, u"Cannot write file \"" + FromUtf8(FPlace.Target) + u"\". ");
+    RaiseNotWritten(FromUtf8(FPlace.Target), errno);
   }
   FPlace.Beside = FPlace.Target;
 }
