@@ -16,7 +16,8 @@ static constexpr sys_days Origin = 1899y / December / 30;
 using TClock = sys_time<milliseconds>;
 
 static TClock ToClock(TDateTime value) {
-  if (!(std::abs(value.Value) < 1e7)) {
+  constexpr double YearOne = -693'593, YearTenThousand = 2'958'466;
+  if (!(value.Value > YearOne - 1 && value.Value < YearTenThousand)) {
     throw EConvertError(NumberToText(value.Value) + u" is not a valid date and time");
   }
   const double day = std::trunc(value.Value);
@@ -127,14 +128,18 @@ String FormatDateTime(StringView picture, TDateTime value) {
       i = end + 1;
       continue;
     }
-    const auto marker = [&](StringView form, StringView morning, StringView afternoon) {
+    // These are shown in the capital or small letters of the picture.
+    const auto marker = [&](StringView form) {
       if (!rest.starts_with(form)) return false;
-      result += f.Hour < 12 ? morning : afternoon;
+      const size_t letters = form.size() / 2;
+      result += picture.substr(f.Hour < 12 ? i : i + form.size() - letters, letters);
       i += form.size();
       return true;
     };
-    if (marker(u"am/pm", u"am", u"pm") || marker(u"ampm", u"AM", u"PM") ||
-        marker(u"a/p", u"a", u"p")) {
+    if (marker(u"am/pm") || marker(u"a/p")) continue;
+    if (rest.starts_with(u"ampm")) {
+      result += f.Hour < 12 ? u"AM" : u"PM";
+      i += 4;
       continue;
     }
     const size_t count = std::min(rest.find_first_not_of(letter), rest.size());

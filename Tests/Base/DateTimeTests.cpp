@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "Base/DateTime.h"
 #include "Base/Exceptions.h"
 
@@ -31,7 +33,9 @@ TEST(DateTime, CountsDaysFromItsFirstForwardAndBack) {
   EXPECT_EQ(DayOfWeek({-0.5}), 6);
   EXPECT_EQ(DayOfWeek({-1.5}), 5);
   EXPECT_THROW(EncodeDateTime({.Year = 2023, .Month = 2, .Day = 29}), EConvertError);
-  EXPECT_THROW(DecodeDateTime({1e300}), EConvertError);
+  for (const double none : {-693594.0, 2958466.0, 1e300, double(NAN)}) {
+    EXPECT_THROW(DecodeDateTime({none}), EConvertError) << none;
+  }
 }
 
 TEST(DateTime, FormatsByAPicture) {
@@ -43,6 +47,7 @@ TEST(DateTime, FormatsByAPicture) {
       {u"d.m.yy", u"1.5.24"},
       {u"dddd, d mmm yyyy", u"Wednesday, 1 May 2024"},
       {u"h:mm am/pm", u"1:07 pm"},
+      {u"hh AM/PM A/P ampm", u"01 PM P PM"},
       {u"hhnnss.zzz", u"130709.045"},
       {u"'day' d\" m\"", u"day 1 m"},
       {u"yyyy/mm/dd", u"2024-05-01"},

@@ -43,7 +43,9 @@ TEST(Variant, ConvertsWhatHasAMeaning) {
   EXPECT_THROW(integer(1e19), EConvertError);
   EXPECT_THROW(integer(u"two"), EConvertError);
   EXPECT_THROW(boolean(u"perhaps"), EConvertError);
-  EXPECT_THROW(Variant(u"tomorrow").AsDateTime(), EConvertError);
+  for (const Variant& date : {Variant(u"tomorrow"), Variant(1.7e12)}) {
+    EXPECT_THROW(date.AsDateTime(), EConvertError);
+  }
 }
 
 TEST(Variant, HoldsArrays) {
