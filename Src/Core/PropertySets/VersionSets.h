@@ -36,7 +36,9 @@ class TKWWin32VersionInfoPropertySet : public TKWWin32VersionNumberPropertySetOb
   /// Keeps the details of a special build.
   void Reset() override;
   String GetPropertyAlias(StringView name) const override;
-  String GetProductVersion() const { return LinkProductVersion ? ToString() : FProductVersion.Get(); }
+  String GetProductVersion() const {
+    return LinkProductVersion ? ToString() : FProductVersion.Get();
+  }
   void SetProductVersion(const String& version) { FProductVersion = version; }
 
   TGuarded<String> CompanyName, FileDescription, InternalName, LegalCopyright, LegalTrademarks;

@@ -25,7 +25,8 @@ TEST(ErrorDialogMonitor, ClosesDialogOrKills) {
       {1, dsDialogClosed}, {2, dsDialogClosed}, {3, dsDialogKilled}};
   for (const auto& [requests, expected] : cases) {
     SetDialogWindows(std::make_shared<TOneDialog>(requests));
-    const auto child = std::make_shared<TChildProcess>(TCommand{.Program = u"sleep", .Arguments = {u"1000"}});
+    const auto child =
+        std::make_shared<TChildProcess>(TCommand{.Program = u"sleep", .Arguments = {u"1000"}});
     const auto monitor = CreateDialogMonitor(child, 50);
     EXPECT_TRUE(monitor->GetActive());
     while (monitor->GetDialogState() == dsNoDialog) usleep(1000);
