@@ -1,7 +1,7 @@
 #include "Base/Environment.h"
 #include "Core/IPC.h"
 #include "Core/Utils/Path.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

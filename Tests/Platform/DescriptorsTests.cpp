@@ -1,7 +1,7 @@
 #include <fcntl.h>
 
 #include "Platform/Descriptors.h"
-#include "Tests/Core/Utils/ForkedCall.h"
+#include "Tests/ForkedCall.h"
 
 namespace Lumra {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "Base/Environment.h"
 #include "Platform/HostMessages.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -3,8 +3,8 @@
 #include "Core/CIContext/TidewallContextImpl.h"
 #include "Core/CIContext/TriggerFiles.h"
 #include "Core/Utils/Files.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -14,8 +14,8 @@
 #include "Core/Serialization/Copy.h"
 #include "Core/Utils/Files.h"
 #include "Core/XMLObjects/XMLObject.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -9,8 +9,8 @@
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Product.h"
 #include "Tests/Core/Options/NewProcess.h"
-#include "Tests/Core/Utils/ForkedCall.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/ForkedCall.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -12,8 +12,8 @@
 #include "Core/Startup.h"
 #include "Core/Utils/Path.h"
 #include "Core/Variables/GlobalNamespaceManager.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -3,7 +3,7 @@
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/Service.h"
 #include "Platform/ScriptLanguage.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

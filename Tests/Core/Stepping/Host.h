@@ -4,7 +4,7 @@
 
 #include "Core/Stepping/ProjectRunner.h"
 #include "Tests/Core/Stepping/FakeApplication.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 

@@ -2,8 +2,8 @@
 
 #include "Base/Streams.h"
 #include "Core/Utils/Credentials.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

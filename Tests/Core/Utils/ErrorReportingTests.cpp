@@ -1,6 +1,6 @@
 #include "Core/Utils/ErrorReporting.h"
 #include "Core/Utils/Files.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

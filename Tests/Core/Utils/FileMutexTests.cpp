@@ -3,8 +3,8 @@
 #include "Base/Paths.h"
 #include "Base/Streams.h"
 #include "Core/Utils/FileMutex.h"
-#include "Tests/Core/Utils/ForkedCall.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/ForkedCall.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

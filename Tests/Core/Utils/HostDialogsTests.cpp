@@ -3,7 +3,7 @@
 #include "Base/Streams.h"
 #include "Core/Utils/Network.h"
 #include "Core/Utils/UIFunctions.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

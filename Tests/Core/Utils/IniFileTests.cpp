@@ -2,7 +2,7 @@
 
 #include "Core/Utils/Files.h"
 #include "Core/Utils/IniFile.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "Core/Utils/MiniReg.h"
 #include "Core/Utils/Path.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

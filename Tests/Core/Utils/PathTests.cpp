@@ -3,7 +3,7 @@
 #include "Base/Environment.h"
 #include "Base/Exceptions.h"
 #include "Core/Utils/Path.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -1,6 +1,6 @@
 #include "Base/Paths.h"
 #include "Core/Utils/Product.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

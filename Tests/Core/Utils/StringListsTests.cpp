@@ -1,6 +1,6 @@
 #include "Core/Utils/Files.h"
 #include "Core/Utils/StringLists.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

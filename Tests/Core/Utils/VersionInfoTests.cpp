@@ -4,7 +4,7 @@
 #include "Core/Utils/Product.h"
 #include "Core/Utils/VersionInfo.h"
 #include "Platform/Crypto.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

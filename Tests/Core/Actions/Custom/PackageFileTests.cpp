@@ -4,8 +4,8 @@
 #include "Core/Actions/Custom/PackageFile.h"
 #include "Core/Startup.h"
 #include "Core/Utils/Files.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -6,8 +6,8 @@
 #include "Core/Scripting/Provider.h"
 #include "Core/Utils/Files.h"
 #include "Tests/Core/Scripting/Fakes.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

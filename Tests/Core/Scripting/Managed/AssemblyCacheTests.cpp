@@ -5,8 +5,8 @@
 #include "Base/Threads.h"
 #include "Core/Scripting/Managed/AssemblyCache.h"
 #include "Core/Utils/Path.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

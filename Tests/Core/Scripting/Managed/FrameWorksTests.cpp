@@ -1,8 +1,8 @@
 #include "Base/Paths.h"
 #include "Base/Streams.h"
 #include "Core/Scripting/Managed/FrameWorks.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

@@ -4,8 +4,8 @@
 #include "Core/Scripting/Managed/Options.h"
 #include "Core/Scripting/Managed/Register.h"
 #include "Core/Scripting/Scripting.h"
-#include "Tests/Core/Utils/OwnFolders.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {

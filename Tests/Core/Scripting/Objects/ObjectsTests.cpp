@@ -3,7 +3,7 @@
 #include "Core/Scripting/Objects/Objects.h"
 #include "Core/Utils/Files.h"
 #include "Platform/ScriptLanguage.h"
-#include "Tests/Core/Utils/OwnFolders.h"
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 namespace {
