@@ -74,8 +74,10 @@ TEST(DispatchWrapper, ChecksWhatAMethodGets) {
   } cases[] = {
       {u"Add", {}, u"Exception: Wrong number of arguments for Add(Text)"},
       {u"Add", {u"a", u"b"}, u"Exception: Wrong number of arguments for Add(Text)"},
-      {u"Add", {5}, u"EConvertError: Add wants a value of type String as Text"},
-      {u"Delete", {u"5"}, u"EConvertError: Delete wants a value of type Integer as Index"},
+      {u"Add", {5}, u"EConvertError: Add wants a value of type String as Text, not a number"},
+      {u"Delete",
+       {u"5"},
+       u"EConvertError: Delete wants a value of type Integer as Index, not a text"},
       {u"Delete", {true}, u"EListError: List index out of bounds (1)"},
       {u"Delete", {1.0}, u"EListError: List index out of bounds (1)"},
   };

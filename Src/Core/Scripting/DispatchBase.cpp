@@ -15,10 +15,11 @@ Variant TKWInterfacedDispatchWrapper::Invoke(int member, TInvokeKind kind,
                   u" cannot be used in this way");
 }
 
-void TakeAnyText(TClassInfo& info) {
+void TakeAnyValue(TClassInfo& info) {
   for (TMethodInfo& method : info.Methods.Own) {
     for (const TTypeInfo*& type : method.ParameterTypes) {
-      if (type->Kind == TTypeKind::Text) type = &TypeInfo<Variant>();
+      const bool isObject = type->Kind == TTypeKind::Strings || type->Kind == TTypeKind::Interface;
+      if (!isObject) type = &TypeInfo<Variant>();
     }
   }
 }

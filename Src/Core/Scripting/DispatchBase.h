@@ -20,9 +20,9 @@ class TKWInterfacedDispatchWrapper : public TInterfacedErrorObject, public virtu
   virtual String GetNameOf(int) const { return {}; }
 };
 
-/// For the description of a class, behind its methods: from then on, these make a text of whatever
-/// value a script gives them for one.
-void TakeAnyText(TClassInfo& info);
+/// For the description of a class, behind its methods: from then on, these make a text or number of
+/// whatever value a script gives them for one.
+void TakeAnyValue(TClassInfo& info);
 
 /// Gives each name a number, from 0, when a script first asks for it.
 class TNumberedNames {

@@ -124,7 +124,7 @@ void TKWActionInfo::Describe(TDescription<TKWActionInfo, TWeakReferencedObject>&
   info.Method(u"PrivateSendStringMetric", &T::SendStringMetric, u"Category", u"Metric", u"Value");
   info.Method(u"PrivateSendIntegerMetric", &T::SendIntegerMetric, u"Category", u"Metric", u"Value");
   info.Method(u"PrivateSetLogTitle", &T::SetLogTitle, u"Title");
-  TakeAnyText(info);
+  TakeAnyValue(info);
 }
 
 int TKWActionInfo::GetIDOfName(StringView name) {

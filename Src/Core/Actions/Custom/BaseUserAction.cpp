@@ -24,7 +24,7 @@ class TIteratorItems : public TStringList {
  public:
   static void Describe(TDescription<TIteratorItems, TStringList>& info) {
     info.Method(u"Add", &TStringList::Add, u"Text");
-    TakeAnyText(info);
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TIteratorItems>(); }
 };

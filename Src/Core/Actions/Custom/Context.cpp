@@ -79,7 +79,7 @@ void TCustomActionContext::Describe(
   info.Method(u"DecryptString", &T::DecryptString, u"Text");
   info.Method(u"ExecuteScriptEvent", &T::ExecuteScriptEvent, u"Name");
   info.Method(u"GetOptionsObject", &T::GetOptionsObject, u"Category", u"Name");
-  TakeAnyText(info);
+  TakeAnyValue(info);
 }
 
 Ref<IDispatch> TCustomActionContext::GetActionInfo() const {
@@ -105,7 +105,7 @@ void TCustomActionValidateContext::Describe(
   info.Method(u"TryExpandExpressionValidate", &T::TryExpandExpressionValidate, u"PropertyName",
               u"Expression", u"MustNotBeBlank");
   info.Method(u"SendOptionsValidationError", &T::SendOptionsValidationError, u"Message");
-  TakeAnyText(info);
+  TakeAnyValue(info);
 }
 
 }  // namespace Lumra

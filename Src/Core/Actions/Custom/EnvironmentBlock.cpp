@@ -13,7 +13,7 @@ void TCustomEnvironmentBlock::Describe(
   info.Method(u"RemoveVariable", &T::RemoveVariable, u"Name");
   info.Method(u"PrivateGetEnvironmentVars", &T::GetEnvironmentVars);
   info.Method(u"PrivateGetIsAltered", &T::GetIsAltered);
-  TakeAnyText(info);
+  TakeAnyValue(info);
 }
 
 void TCustomEnvironmentBlock::Clear() {

@@ -70,7 +70,7 @@ void TCommandLine::Describe(TDescription<TCommandLine, TWeakReferencedObject>& i
   info.Method(u"GetArgumentByName", &T::GetArgumentByName, u"Name");
   info.Method(u"AddArgument", &T::AddArgument, u"Name", u"Value", u"Quoted");
   info.Method(u"AddPasswordArgument", &T::AddPasswordArgument, u"Name", u"Value", u"Quoted");
-  TakeAnyText(info);
+  TakeAnyValue(info);
 }
 
 Ref<TProgramArgument> TCommandLine::Create(const String& name, const String& value, TQuoted quoted,

@@ -158,6 +158,7 @@ class TFileSystemEntry : public TWeakReferencedObject {
     info.Method(u"Move", &T::Move, u"Destination");
     info.Method(u"Delete", &T::Delete);
     info.Method(u"toString", &T::GetText).IsDefault = true;
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TFileSystemEntry>(); }
 
@@ -257,6 +258,7 @@ class TEntries : public TWeakReferencedObject {
     info.Published(u"Count", &TEntries::GetCount);
     info.Method(u"Item", &TEntries::GetItem, u"Name").IsDefault = true;
     info.Method(u"_NewEnum", &TEntries::GetAll);
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TEntries>(); }
   TEntries(const String& folder, bool areFolders) : FFolder(folder), FAreFolders(areFolders) {}
@@ -340,6 +342,7 @@ class TFileSystemObject : public TWeakReferencedObject {
     info.Method(u"GetDriveName", &T::GetDriveName, u"Path");
     info.Method(u"GetTempName", &T::GetTempName);
     info.Method(u"GetFileVersion", &T::GetFileVersion, u"Path");
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TFileSystemObject>(); }
 

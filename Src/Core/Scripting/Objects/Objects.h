@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Core/Scripting/DispatchBase.h"
 #include "Core/Scripting/Service.h"
 #include "Platform/ScriptErrors.h"
 

@@ -12,6 +12,7 @@ class TCollection : public TWeakReferencedObject {
     info.Published(u"Count", &TCollection::GetCount);
     info.Method(u"Item", &TCollection::GetItem, u"Index").IsDefault = true;
     info.Method(u"_NewEnum", &TCollection::GetAll);
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TCollection>(); }
 
@@ -60,6 +61,7 @@ class TRegExp : public TWeakReferencedObject {
     info.Method(u"Test", &T::Test, u"Text");
     info.Method(u"Execute", &T::Execute, u"Text");
     info.Method(u"Replace", &T::Replace, u"Text", u"Replacement");
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TRegExp>(); }
 
@@ -73,7 +75,7 @@ class TRegExp : public TWeakReferencedObject {
     if (FMultiLine) options.Include(RegExOption::MultiLine);
     std::shared_ptr<const TCompiledPattern> pattern;
     try {
-      pattern = TCompiledPattern::Get(FPattern, options);
+      pattern = TCompiledPattern::Get(FPattern.empty() ? u"(?:)" : FPattern, options);
     } catch (const ERegularExpressionError& error) {
       throw ENumberedError(PatternSyntax,
                            u"Syntax error in regular expression: " + error.GetMessage());

@@ -139,6 +139,7 @@ class TShellEnvironment : public TWeakReferencedObject {
     info.Indexed(u"Item", &T::GetItem, &T::SetItem, u"Name").IsDefault = true;
     info.Method(u"Remove", &T::Remove, u"Name");
     info.Method(u"_NewEnum", &T::GetAll);
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TShellEnvironment>(); }
 
@@ -162,6 +163,7 @@ class TShell : public TWeakReferencedObject {
     info.Method(u"Exec", &T::Exec, u"Command");
     info.Method(u"ExpandEnvironmentStrings", &T::Expand, u"Text");
     info.Method(u"Environment", &T::GetEnvironment);
+    TakeAnyValue(info);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TShell>(); }
 

@@ -21,6 +21,7 @@ void TTextStream::Describe(TDescription<TTextStream, TWeakReferencedObject>& inf
   info.Method(u"WriteLine", &T::WriteLine);
   info.Method(u"WriteBlankLines", &T::WriteBlankLines, u"Count");
   info.Method(u"Close", &T::Close);
+  TakeAnyValue(info);
 }
 
 TTextStream::TTextStream(const String& path, TMode mode, bool isUnicode)

@@ -68,6 +68,7 @@ TEST_F(ScriptObjects, RegExpFindsAndReplaces) {
            u"m.SubMatches(1): Next: r = r & e.Execute(t).Count",
            u"joe@home08homeann@work108work2"},
           {u"e.Pattern = \"^$\": r = e.Test(\"\") & e.Test(\"a\")", u"TrueFalse"},
+          {u"e.Pattern = \"\\d\": r = e.Test(5) & e.Replace(15, 2)", u"True25"},
           {u"e.Global = True: e.Pattern = \"x*\": r = e.Replace(\"axb\", \"-\")", u"-a--b-"},
           {u"e.IgnoreCase = True: e.Pattern = \"JOE\": r = e.Execute(t)(0).Value", u"joe"},
           {u"e.Pattern = \"(\": On Error Resume Next: e.Test t: r = Err.Number", u"5017"},
@@ -103,6 +104,9 @@ TEST_F(ScriptObjects, FileSystemObjectHandlesFiles) {
           {u"r = fso.GetParentFolderName(\"/a/b/c\") & fso.BuildPath(\"/a\", \"b\") & "
            u"fso.GetFileName(\"/a/b/\")",
            u"/a/b/a/bb"},
+          {u"Set g = fso.GetFile(f): r = fso.BuildPath(\"/a\", 5) & fso.GetExtensionName(g): "
+           u"fso.CopyFile g, dir & \"d.txt\"",
+           u"/a/5txt"},
           {u"fso.CopyFolder dir & \"sub\", dir & \"sub/copy\"", u"Permission denied"},
           {u"r = fso.GetFile(f).Type & fso.GetFolder(dir).Type", u"TXT FileFile folder"},
           {u"fso.GetFile dir & \"nope\"", u"File not found"},
@@ -150,6 +154,8 @@ TEST_F(ScriptObjects, ServeJavaScriptToo) {
                        u"d.Item('a') + d.Count + new ActiveXObject('VBScript.RegExp').Pattern")
                 .AsText(),
             u"2");
+  const StringView given = u"new ActiveXObject('VBScript.RegExp').Replace(new Error('lost'), '')";
+  EXPECT_EQ(language->Eval(given).AsText(), u"Error: lost");
 }
 
 TEST_F(ScriptObjects, MessagesNeverWait) {
