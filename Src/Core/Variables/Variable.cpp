@@ -108,8 +108,13 @@ bool TCustomVariable::IsInEnvironment() const {
   return GetMakeEnv() || GetVariableScope() == vtEnvironment;
 }
 
+static bool IsObject(const Variant& value) { return value.GetType() == varDispatch; }
+
+/// Under the lock an object has none: its script would tell it, and could wait for this very
+/// variable.
 static String TextOf(const Variant& value) {
-  return TVariantUtils::VarCanConvertToString(value) ? value.AsText() : String();
+  const bool isText = !IsObject(value) && TVariantUtils::VarCanConvertToString(value);
+  return isText ? value.AsText() : String();
 }
 
 void TCustomVariable::Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
@@ -187,8 +192,13 @@ String TCustomVariable::GetAsString(IVariableAntiRecursion& guard, bool raiseExc
   if (GetIsMacro() && !IsInEnvironment()) {
     return GetAsVariant(guard, raiseExceptions, expander).AsText();
   }
-  const std::lock_guard lock(FLock);
-  return GetText();
+  Variant object;
+  {
+    const std::lock_guard lock(FLock);
+    if (!IsObject(FData.Value) || IsInEnvironment()) return GetText();
+    object = FData.Value;
+  }
+  return TVariantUtils::VarCanConvertToString(object) ? object.AsText() : String();
 }
 
 void TCustomVariable::SetAsVariant(const Variant& value) {
@@ -207,6 +217,7 @@ void TCustomVariable::SetAsString(const String& text) {
 }
 
 String TCustomVariable::AppendText(StringView separator, const Variant& value) {
+  if (IsObject(value)) return AppendText(separator, value.AsText());
   if (GetIsMacro()) return Join(GetAsString(), separator, value);
   Variant converted;
   const std::lock_guard lock(FLock);
@@ -245,8 +256,13 @@ TVarType TCustomVariable::GetVariantType() const {
 }
 
 bool TCustomVariable::CanConvertToString() const {
-  const std::lock_guard lock(FLock);
-  return FData.Type != btVariant || TVariantUtils::VarCanConvertToString(FData.Value);
+  Variant value;
+  {
+    const std::lock_guard lock(FLock);
+    if (FData.Type != btVariant) return true;
+    value = FData.Value;
+  }
+  return TVariantUtils::VarCanConvertToString(value);
 }
 
 /// After each change of what a password is made of.

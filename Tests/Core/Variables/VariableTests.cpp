@@ -128,6 +128,30 @@ TEST_F(Variable, UnderstandsDatesOfScripts) {
   EXPECT_EQ(date->GetAsString(), u"2024-05-01 10:20:30.500");
 }
 
+/// Whose script uses the variable that holds it, as another thread might meanwhile.
+class TScriptObject : public TWeakReferencedObject, public virtual IDispatch {
+ public:
+  explicit TScriptObject(IVariable& holder) : FHolder(holder) {}
+
+  int GetIDOfName(StringView) override { return UnknownMember; }
+  bool IsMethod(int) override { return false; }
+  Variant Invoke(int, TInvokeKind, std::span<Variant>) override {
+    return FHolder.GetAsVariant().AsObject().Get() == this ? u"itself" : u"other";
+  }
+
+ private:
+  IVariable& FHolder;
+};
+
+TEST_F(Variable, AsksObjectsForTheirTexts) {
+  const auto any = Add({.Name = u"A"});
+  any->SetAsVariant(Ref<IDispatch>(New<TScriptObject>(*any)));
+  EXPECT_TRUE(any->CanConvertToString());
+  EXPECT_EQ(any->GetAsString(), u"itself");
+  const auto list = Add({.Name = u"L", .DefaultValue = u"a"});
+  EXPECT_EQ(list->AppendText(u",", any->GetAsVariant()), u"a,itself");
+}
+
 TEST_F(Variable, ResolvesFoldersInPathsOnlyWhenAsked) {
   const auto path = Add({.Name = u"P", .Type = btString});
   path->SetCanonicalizePath(true);
