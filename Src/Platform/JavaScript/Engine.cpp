@@ -242,7 +242,7 @@ void TJavaScript::Close() {
     JSObjectSetPrivate(FUsed.Scope, nullptr);
     FBridge->Close();
     FContext = nullptr;
-    constexpr size_t MostSpares = 4;
+    constexpr size_t MostSpares = 16;  // to run one program takes eight scripts
     if (FIsUnchanged && !FIsInterrupted) {
       FSpares.push_back(std::move(FUsed));
     } else {
