@@ -53,6 +53,7 @@ class TYAMLLexer {
  private:
   [[noreturn]] void RaiseError(StringView message) const;
   void RejectInJSONMode() const;
+  static constexpr bool IsLineBreak(char16_t c) { return c == u'\n' || c == u'\r'; }
   bool IsAt(StringView text) const { return StringView(FAt, FEnd).starts_with(text); }
   /// Whether an indicator that stands before the place is one.
   bool IsSeparated(const char16_t* at) const;

@@ -7,8 +7,6 @@ namespace Lumra {
 
 using enum TYAMLTokenKind;
 
-static constexpr bool IsLineBreak(char16_t c) { return c == u'\n' || c == u'\r'; }
-
 static constexpr std::pair<char16_t, char16_t> Escapes[] = {
     {u'n', u'\n'}, {u'"', u'"'},  {u'\\', u'\\'}, {u'/', u'/'},   {u't', u'\t'},  {u'r', u'\r'},
     {u'b', u'\b'}, {u'f', u'\f'}, {u'0', u'\0'},  {u'a', u'\a'},  {u'v', u'\v'},  {u'e', 0x1B},

@@ -9,9 +9,7 @@ namespace Lumra {
 using enum TYAMLTokenKind;
 using enum TYAMLValueType;
 
-// No document that people write comes near these. They keep those made to do harm from the stack
-// and the memory.
-static constexpr int MaximumDepth = 1000;
+// No document that people write comes near this, but those made to exhaust the memory do.
 static constexpr size_t MaximumAliasedValues = 10'000'000;
 
 /// A value within another.
@@ -25,7 +23,8 @@ class TYAMLParser::TNesting {
 
   static void Enter(TYAMLParser& parser, int levels) {
     parser.FDeepest = std::max(parser.FDeepest, parser.FDepth + levels);
-    if (parser.FDeepest > MaximumDepth) parser.RaiseError(u"Maximum nesting depth exceeded");
+    if (parser.FDeepest > TYAMLValue::MaximumDepth)
+      parser.RaiseError(u"Maximum nesting depth exceeded");
   }
 
  private:
@@ -88,7 +87,10 @@ std::vector<Ref<IYAMLDocument>> TYAMLParser::ParseAll() {
     throw EYAMLParseException(Format(u"Error in document %d: %s", number, error.GetMessage()),
                               error.GetLine(), error.GetColumn());
   }
-  if (documents.empty()) documents.push_back(NewYAMLDocument(TYAMLValue::New(vtNull, {})));
+  if (documents.empty()) {
+    FTagDirectives.clear();
+    documents.push_back(ParseDocument());
+  }
   return documents;
 }
 
@@ -100,6 +102,15 @@ Ref<IYAMLDocument> TYAMLParser::ParseDocument() {
   }
   if (!IsAtDocumentEnd() && !IsAt(Directive)) RaiseUnexpected();
   if (root->IsCollection()) AssignPendingComments(static_cast<TYAMLCollection&>(*root));
+  if (root->IsNull() && root->GetComment().empty()) {
+    // There may be nothing but comments.
+    String comments;
+    for (const TComment& comment : FPendingComments) {
+      if (!comments.empty()) comments += u'\n';
+      comments += comment.Text;
+    }
+    root->SetComment(comments);
+  }
   FPendingComments.clear();
   return NewYAMLDocument(root, FYAMLVersion, FTagDirectives);
 }
@@ -416,7 +427,9 @@ Ref<TYAMLValue> TYAMLParser::ParseSequence(const TYAMLTag& tag) {
 // "? a" alone is an item of a set. With ": b" below it, it is a key.
 Ref<TYAMLValue> TYAMLParser::ParseMappingOrSet(const TYAMLTag& tag) {
   const int indent = FToken.Indent;
+  const auto comments = std::exchange(FPendingComments, {});  // not for what is in the key
   const auto first = ParseExplicitKey();
+  FPendingComments.insert(FPendingComments.begin(), comments.begin(), comments.end());
   if (IsAt(Colon)) {
     const auto mapping = TYAMLMapping::New(tag);
     AssignPendingComments(*mapping);

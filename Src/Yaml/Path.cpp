@@ -6,8 +6,6 @@ namespace Lumra {
 
 using enum TYAMLValueType;
 
-static constexpr int MaximumDepth = 1000;  // as deep as documents are read
-
 static void Require(bool isValid, const char16_t* message) {
   if (!isValid) throw EYAMLPathError(message);
 }
@@ -138,7 +136,7 @@ class TYAMLPathProcessor::TSearch {
   bool IsOver() const { return FIsSingle && !Matches.empty(); }
 
   void Visit(size_t place, TYAMLValue& value) {
-    if (IsOver() || FDepth > MaximumDepth) return;
+    if (IsOver() || FDepth > TYAMLValue::MaximumDepth) return;
     if (place == FOperators.size()) return Matches.push_back(&value);
     const TOperator& op = FOperators[place];
     ++FDepth;

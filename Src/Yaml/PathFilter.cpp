@@ -10,7 +10,6 @@ namespace Lumra {
 
 using enum TYAMLValueType;
 
-static constexpr int MaximumDepth = 1000;
 static constexpr const char16_t* InvalidOperand = u"Invalid operand in filter expression.";
 
 // The text.
@@ -75,7 +74,7 @@ TFilterExpression TFilterExpression::ParseAnd(TPathReader& reader, int depth) {
 }
 
 TFilterExpression TFilterExpression::ParseNot(TPathReader& reader, int depth) {
-  if (depth > MaximumDepth) throw EYAMLPathError(u"Maximum nesting depth exceeded");
+  if (depth > TYAMLValue::MaximumDepth) throw EYAMLPathError(u"Maximum nesting depth exceeded");
   bool isNegated = false;
   for (reader.SkipWhitespace(); reader.Skip(u"!"); reader.SkipWhitespace()) isNegated = !isNegated;
   TFilterExpression part =
@@ -98,7 +97,7 @@ static TFilterOperand ParsePathOperand(TPathReader& reader, int depth) {
   if (reader.Peek() != u'.') return operand;
   const StringView path = reader.ReadUntil(u" )&|=!<>");
   operand.HasPath = true;
-  if (depth > MaximumDepth) throw EYAMLPathError(u"Maximum nesting depth exceeded");
+  if (depth > TYAMLValue::MaximumDepth) throw EYAMLPathError(u"Maximum nesting depth exceeded");
   try {
     operand.Path = std::make_shared<const TYAMLPathProcessor>(u"$" + String(path), depth + 1);
   } catch (const EYAMLPathError&) {

@@ -16,6 +16,10 @@ class TYAMLCollection;
 /// few values have is kept apart.
 class TYAMLValue : public virtual IYAMLValue {
  public:
+  /// Of values within values. No document that people write comes near it; those made to do harm
+  /// would exhaust the stack.
+  static constexpr int MaximumDepth = 1000;
+
   /// A tag decides on the kind, and refuses a text that is none of it.
   static Ref<TYAMLValue> New(TYAMLValueType type, StringView text, const TYAMLTag& tag = {});
   /// The same, written as it was read: without quotes where that is possible.

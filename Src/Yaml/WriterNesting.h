@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Base/Exceptions.h"
+#include "Yaml/Values.h"
 
 namespace Lumra {
 
@@ -8,14 +8,13 @@ namespace Lumra {
 class TWriterNesting {
  public:
   explicit TWriterNesting(int& depth) : FDepth(depth) {
-    if (FDepth == MaximumDepth) throw Exception(u"Maximum nesting depth exceeded");
+    if (FDepth == TYAMLValue::MaximumDepth) throw Exception(u"Maximum nesting depth exceeded");
     ++FDepth;
   }
   TWriterNesting(const TWriterNesting&) = delete;
   ~TWriterNesting() { --FDepth; }
 
  private:
-  static constexpr int MaximumDepth = 1000;  // as deep as documents are read
   int& FDepth;
 };
 

@@ -107,6 +107,10 @@ void TYAMLWriterImpl::WriteRoot(const TYAMLValue& value) {
   if (isCollection && !HasWrittenTag(value) && !ShouldUseFlowStyle(value)) {
     return WriteCollection(static_cast<const TYAMLCollection&>(value), Below(0));
   }
+  if (value.IsNull() && !HasWrittenTag(value) && !FOptions.GetEmitExplicitNull()) {
+    WriteComment(value.GetComment(), 0);
+    return EndLine();
+  }
   WriteMember(value, isCollection ? 0 : FOptions.GetIndentSize(), true);
 }
 
@@ -129,19 +133,21 @@ void TYAMLWriterImpl::WriteMember(const TYAMLValue& value, int inner, bool canFl
   WriteCollection(static_cast<const TYAMLCollection&>(value), Below(inner));
 }
 
+// In lines of its own.
+void TYAMLWriterImpl::WriteComment(StringView comment, int indent) {
+  for (const StringView line : SplitLines(comment)) {
+    const String text = CleanComment(String(line));
+    if (text.empty()) continue;
+    BeginLine(indent);
+    WriteLine(u"# " + text);
+  }
+}
+
 void TYAMLWriterImpl::WriteComments(const TYAMLCollection& collection, int indent) {
-  const auto write = [&](const String& comment) {
-    for (const StringView line : SplitLines(comment)) {
-      const String text = CleanComment(String(line));
-      if (text.empty()) continue;
-      BeginLine(indent);
-      WriteLine(u"# " + text);
-    }
-  };
   // What stood behind the closing bracket has no place of its own here.
-  write(collection.GetComment());
+  WriteComment(collection.GetComment(), indent);
   if (!collection.FindComments()) return;
-  for (const auto& comment : *collection.FindComments()) write(comment.Text);
+  for (const auto& comment : *collection.FindComments()) WriteComment(comment.Text, indent);
 }
 
 void TYAMLWriterImpl::WriteCollection(const TYAMLCollection& collection, TIndent indent) {

@@ -30,6 +30,7 @@ class TYAMLWriterImpl {
 
   void WriteRoot(const TYAMLValue& value);
   void WriteCollection(const TYAMLCollection& collection, TIndent indent);
+  void WriteComment(StringView comment, int indent);
   void WriteComments(const TYAMLCollection& collection, int indent);
   void WriteMapping(const TYAMLMapping& mapping, TIndent indent, bool isItem);
   void WriteSequence(const TYAMLSequence& sequence, TIndent indent);

@@ -38,7 +38,7 @@ TEST(YamlParser, KnowsWhatBelongsTogether) {
   ExpectAll({
       {u"a:\nb: 1", uR"({"a":null,"b":1})"},
       {u"a:\n- b:\n- c: 1\n-\n- 2\nd: 3", uR"({"a":[{"b":null},{"c":1},null,2],"d":3})"},
-      {u"- - 1\n  - 2\n- !x\n- &y\n- 3", u"[[1,2],null,null,3]"},
+      {u"- -\n    - 1\n  - 2\n- !x\n- &y\n- 3", u"[[[1],2],null,null,3]"},
       {u"a: 1\n\n    # deeper\n\nb: 2", uR"({"a":1,"b":2})"},
       {u"? a long key\n: b: 1\n  c: 2\n? d\n", uR"({"a long key":{"b":1,"c":2},"d":null})"},
       {u"{\n\t\"a\": [\n\t\t1\n\t]\n}", uR"({"a":[1]})"},

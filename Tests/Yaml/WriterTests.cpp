@@ -43,6 +43,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"- !Sub a|- !Join|  - b|- !Map|  c: 1|- d: !x 1|  e: !y|    f: 2|",
            u"# head|a: 1 # one|b:|  # second|  c: 2|d:  # third|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
+           u"# nothing|# but comments||",
        }) {
     String text(yaml);
     std::replace(text.begin(), text.end(), u'|', u'\n');
