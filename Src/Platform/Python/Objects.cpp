@@ -228,7 +228,9 @@ Variant FromSequence(PyObject* values) {
   const std::shared_ptr<void> left(nullptr, [](void*) { Py_LeaveRecursiveCall(); });
   std::vector<Variant> elements;
   for (Py_ssize_t i = 0; i < PySequence_Fast_GET_SIZE(values); ++i) {
-    elements.push_back(FromPython(PySequence_Fast_GET_ITEM(values, i)));
+    // Its own text may be told by a function that takes it off the list.
+    const TPythonObject element(Py_NewRef(PySequence_Fast_GET_ITEM(values, i)));
+    elements.push_back(FromPython(element.Get()));
   }
   return Variant(std::move(elements));
 }

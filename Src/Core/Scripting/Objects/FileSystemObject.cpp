@@ -7,6 +7,7 @@
 #include "Core/Utils/Files.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/RegularExpression.h"
+#include "Core/Utils/VersionInfo.h"
 
 namespace Lumra {
 
@@ -409,10 +410,10 @@ class TFileSystemObject : public TWeakReferencedObject {
     for (int i = 0; i < 5; ++i) name += u"0123456789ABCDEF"[random() % 16];
     return name + u".tmp";
   }
-  /// Files of this system have no such number.
+  /// Only programs and libraries for Windows have one.
   String GetFileVersion(const String& path) {
     if (!Lumra::FileExists(path)) RaiseScriptError(FileNotFound);
-    return {};
+    return TVersionInfo::GetVersion(path).FileVersion;
   }
 };
 

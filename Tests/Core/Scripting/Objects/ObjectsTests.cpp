@@ -2,6 +2,7 @@
 #include "Core/Scripting/Functions.h"
 #include "Core/Scripting/Objects/Objects.h"
 #include "Core/Utils/Files.h"
+#include "Platform/Modules.h"
 #include "Platform/ScriptLanguage.h"
 #include "Tests/OwnFolders.h"
 
@@ -116,6 +117,11 @@ TEST_F(ScriptObjects, FileSystemObjectHandlesFiles) {
           {u"fso.DeleteFile dir & \"*.nope\"", u"File not found"},
           {u"fso.GetFile", u"Wrong number of arguments for GetFile(Path)"},
       });
+  const String library = PathBesideLibraries(u"LMManagedScriptHost.dll");
+  EXPECT_EQ(
+      Run(u"Set fso = CreateObject(\"Scripting.FileSystemObject\"): r = fso.GetFileVersion(\"" +
+          library + u"\") & fso.GetFileVersion(dir & \"a.txt\")"),
+      u"0.0.0.0");
   // A link that leads nowhere stands in no script's way.
   ASSERT_EQ(symlink("/nowhere", RealPath(GetPath(u"sub/lost")).c_str()), 0);
   EXPECT_EQ(Run(u"For Each x In CreateObject(\"Scripting.FileSystemObject\").GetFolder(dir & "
