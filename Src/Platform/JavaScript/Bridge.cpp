@@ -46,7 +46,9 @@ void TBridge::CheckIsUsable() const {
 
 JSValueRef MakeError(JSContextRef context, const std::exception& exception) {
   const auto own = dynamic_cast<const Exception*>(&exception);
-  const TText kind(own ? own->GetClassName() : u"Error"), message(FromUtf8(exception.what()));
+  const auto numbered = dynamic_cast<const ENumberedError*>(&exception);
+  const TText kind(own && !numbered ? own->GetClassName() : u"Error");
+  const TText message(FromUtf8(exception.what()));
   const JSValueRef argument = JSValueMakeString(context, message.Value);
   const JSObjectRef error = JSObjectMakeError(context, 1, &argument, nullptr);
   if (!error) return nullptr;  // the script is being ended
@@ -57,7 +59,6 @@ JSValueRef MakeError(JSContextRef context, const std::exception& exception) {
   set(u"name", JSValueMakeString(context, kind.Value));
   // Scripts take the lower 16 bits: "(e.number & 0xFFFF) == 53".
   constexpr uint32_t ErrorsOfScripts = 0x800A0000;
-  const auto numbered = dynamic_cast<const ENumberedError*>(&exception);
   const int number = numbered ? numbered->Number : UnnumberedError;
   set(u"number", JSValueMakeNumber(context, int32_t(ErrorsOfScripts | uint32_t(number))));
   return error;

@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+#include "Platform/ScriptErrors.h"
+
 namespace Lumra {
 
 namespace {
@@ -38,7 +40,8 @@ void RaiseInPython(const Exception& error) {
   PyObject* type = PyExc_RuntimeError;
   if (dynamic_cast<const EListError*>(&error)) {
     type = PyExc_IndexError;  // ends a loop over a list
-  } else if (const String name = error.GetClassName(); name != u"Exception") {
+  } else if (const String name = error.GetClassName();
+             name != u"Exception" && !dynamic_cast<const ENumberedError*>(&error)) {
     static auto& types = *new std::map<String, PyObject*>;
     PyObject*& known = types[name];
     if (!known) {

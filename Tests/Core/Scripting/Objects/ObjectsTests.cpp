@@ -160,6 +160,10 @@ TEST_F(ScriptObjects, ServeJavaScriptToo) {
                        u"d.Item('a') + d.Count + new ActiveXObject('VBScript.RegExp').Pattern")
                 .AsText(),
             u"2");
+  const StringView missing =
+      u"try { new ActiveXObject('Scripting.FileSystemObject').GetFile('/nope') }"
+      u"catch (e) { e.name + (e.number & 0xFFFF) + e.message }";
+  EXPECT_EQ(language->Eval(missing).AsText(), u"Error53File not found");
   const StringView given = u"new ActiveXObject('VBScript.RegExp').Replace(new Error('lost'), '')";
   EXPECT_EQ(language->Eval(given).AsText(), u"Error: lost");
 }
