@@ -114,8 +114,9 @@ Ref<IKWFileSet> TKWFileSetAPI::GetFileSetByName(StringView name) const {
 
 Ref<IKWFileSet> TKWFileSetAPI::GetFileSetByIndex(int index) const {
   const auto objects = MergeObjects(FObjects, FRootProject)->ToList();
-  const bool isThere = index >= 0 && index < int(objects.size());
-  return isThere ? Supports<IKWFileSet>(objects[index]) : nullptr;
+  const int count = int(objects.size());
+  if (index >= 0 && index < count) return Supports<IKWFileSet>(objects[index]);
+  return FRootProject ? FRootProject->GetFileSetAPI()->GetFileSetByIndex(index - count) : nullptr;
 }
 
 int TKWFileSetAPI::GetFileSetIndex(StringView name) const {
@@ -135,22 +136,24 @@ void TKWFileSetServiceImpl::Describe(
   info.Method(u"GetFileSetIndex", &T::GetFileSetIndex, u"Name");
 }
 
+Ref<TKWFileSetList> TKWFileSetServiceImpl::GetAll() const {
+  return New<TKWFileSetList>(JoinObjects(*FObjects, FRootProject));
+}
+
 Ref<IFileSetList> TKWFileSetServiceImpl::GetFileSetList() const {
   return New<TKWFileSetListImpl>(New<TKWFileSetList>(FObjects->ToList()));
 }
 
 Ref<IFileSet> TKWFileSetServiceImpl::GetFileSetByName(StringView name) const {
-  return Wrap(
-      New<TKWFileSetList>(MergeObjects(FObjects, FRootProject)->ToList())->FindFileSetByName(name));
+  return Wrap(GetAll()->FindFileSetByName(name));
 }
 
 Ref<IFileSet> TKWFileSetServiceImpl::GetFileSetByIndex(int index) const {
-  return Wrap(
-      New<TKWFileSetList>(MergeObjects(FObjects, FRootProject)->ToList())->GetFileSet(index));
+  return Wrap(GetAll()->GetFileSet(index));
 }
 
 int TKWFileSetServiceImpl::GetFileSetIndex(StringView name) const {
-  const auto all = New<TKWFileSetList>(MergeObjects(FObjects, FRootProject)->ToList());
+  const auto all = GetAll();
   for (int i = 0; i < all->GetCount(); ++i) {
     if (SameText(all->GetFileSet(i)->Get_Name(), name)) return i;
   }

@@ -60,6 +60,7 @@ class TKWFileSetServiceImpl : public TWeakReferencedObject, public virtual IFile
   void ReleaseFileSet(const IFileSet& fileSet) override;
 
  private:
+  Ref<TKWFileSetList> GetAll() const;
   Ref<IFileSet> Aquire(const Ref<IFileSet>& fileSet);
 
   const Ref<IProjectObjectList> FObjects;

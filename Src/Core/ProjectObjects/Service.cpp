@@ -2,13 +2,20 @@
 
 namespace Lumra {
 
+std::vector<Ref<IProjectObject>> JoinObjects(const IProjectObjectList& own,
+                                             const Ref<IKWProject>& rootProject) {
+  auto objects = own.ToList();
+  if (!rootProject) return objects;
+  const auto others = rootProject->GetProjectObjectList()->ToList();
+  objects.insert(objects.end(), others.begin(), others.end());
+  return objects;
+}
+
 Ref<IProjectObjectList> MergeObjects(const Ref<IProjectObjectList>& own,
                                      const Ref<IKWProject>& rootProject) {
   if (!rootProject) return own;
   const auto merged = New<TKWProjectObjectList>();
-  for (const auto& list : {own, rootProject->GetProjectObjectList()}) {
-    for (const auto& object : list->ToList()) merged->AddObject(object);
-  }
+  for (const auto& object : JoinObjects(*own, rootProject)) merged->AddObject(object);
   return merged;
 }
 

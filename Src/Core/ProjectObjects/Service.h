@@ -6,7 +6,10 @@
 
 namespace Lumra {
 
-/// With those of the root project, if there is one, that none of the own objects hides.
+/// The own objects, then those of the root project, if there is one.
+std::vector<Ref<IProjectObject>> JoinObjects(const IProjectObjectList& own,
+                                             const Ref<IKWProject>& rootProject);
+/// The same without those that an object of the same name and category hides.
 Ref<IProjectObjectList> MergeObjects(const Ref<IProjectObjectList>& own,
                                      const Ref<IKWProject>& rootProject);
 

@@ -10,11 +10,11 @@ namespace {
 using TPropertySets = std::vector<Ref<IPropertySet>>;
 
 /// Of the given types, or of all if the comma text names none.
-TPropertySets Select(const IProjectObjectList& objects, StringView typeFilter = {}) {
+TPropertySets Select(const std::vector<Ref<IProjectObject>>& objects, StringView typeFilter = {}) {
   const auto types = New<TStringList>();
   types->SetDelimitedText(typeFilter);
   TPropertySets selected;
-  for (const auto& object : objects.ToList()) {
+  for (const auto& object : objects) {
     const auto propertySet = Supports<IPropertySet>(object);
     if (propertySet && (typeFilter.empty() || types->Contains(propertySet->TypeName()))) {
       selected.push_back(propertySet);
@@ -60,7 +60,7 @@ class TKWPropertySetList : public TWeakReferencedObject, public virtual IPropert
 Ref<IPropertySetList> GetDesignPropertySets(StringView typeFilter) {
   const auto service = KWProjectObjectDesignServices();
   const auto objects = service ? service->GetObjectList(PropertySetCategory) : nullptr;
-  return New<TKWPropertySetList>(objects ? Select(*objects, typeFilter) : TPropertySets());
+  return New<TKWPropertySetList>(objects ? Select(objects->ToList(), typeFilter) : TPropertySets());
 }
 
 void TKWPropertySetServiceImpl::Describe(
@@ -73,21 +73,21 @@ void TKWPropertySetServiceImpl::Describe(
 }
 
 Ref<IPropertySetList> TKWPropertySetServiceImpl::GetPropertySetList(StringView typeFilter) const {
-  return New<TKWPropertySetList>(Select(*FObjects, typeFilter));
+  return New<TKWPropertySetList>(Select(FObjects->ToList(), typeFilter));
 }
 
 Ref<IPropertySet> TKWPropertySetServiceImpl::GetPropertySetByName(StringView name) const {
-  return New<TKWPropertySetList>(Select(*MergeObjects(FObjects, FRootProject)))
+  return New<TKWPropertySetList>(Select(JoinObjects(*FObjects, FRootProject)))
       ->FindPropertySetByName(name);
 }
 
 Ref<IPropertySet> TKWPropertySetServiceImpl::GetPropertySetByIndex(int index) const {
-  const auto all = Select(*MergeObjects(FObjects, FRootProject));
+  const auto all = Select(JoinObjects(*FObjects, FRootProject));
   return index >= 0 && index < int(all.size()) ? all[index] : nullptr;
 }
 
 int TKWPropertySetServiceImpl::GetPropertySetIndex(StringView name) const {
-  return IndexOf(Select(*MergeObjects(FObjects, FRootProject)), name);
+  return IndexOf(Select(JoinObjects(*FObjects, FRootProject)), name);
 }
 
 }  // namespace Lumra

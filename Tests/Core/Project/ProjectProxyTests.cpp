@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Core/FileSets/FileSet.h"
 #include "Core/Project/ProjectProxy.h"
 #include "Tests/Core/Project/Shared.h"
 #include "Tests/Core/ProjectObjects/Objects.h"
@@ -28,6 +29,33 @@ TEST(ProjectProxy, KeepsItsObjectsToItself) {
             (std::vector<Ref<IProjectObject>>{own, shared}));
   proxy->ResetProjectObjects();
   EXPECT_EQ(hidden->Resets + shared->Resets + own->Resets, 3);
+}
+
+TEST(ProjectProxy, FindsSetsByTheirPlaces) {
+  RegisterProjects();
+  const auto project = New<TKWProject>();
+  const auto proxy = NewProjectProxy(project);
+  const auto add = [](IKWProject& owner, const String& name) {
+    const auto fileSet = New<TKWFileSetObject>();
+    fileSet->Set_Name(name);
+    owner.GetProjectObjectService()->RegisterObject(fileSet);
+    return fileSet;
+  };
+  const auto hidden = add(*project, u"A"), shared = add(*project, u"B"), own = add(*proxy, u"a");
+
+  // Behind the last one the project begins again.
+  const auto api = proxy->GetFileSetAPI();
+  const Ref<IKWFileSet> expected[] = {own, shared, hidden, shared, nullptr};
+  for (int i = 0; i < int(std::size(expected)); ++i) {
+    EXPECT_EQ(api->GetFileSetByIndex(i), expected[i]) << i;
+  }
+  EXPECT_FALSE(api->GetFileSetByIndex(-1));
+  EXPECT_EQ(api->GetFileSetIndex(u"B"), 1);
+
+  const auto service = proxy->GetFileSetService();
+  EXPECT_EQ(service->GetFileSetIndex(u"B"), 2);  // here the hidden ones count
+  EXPECT_EQ(service->GetFileSetByIndex(2)->Get_Name(), u"B");
+  EXPECT_EQ(service->GetFileSetList()->Get_Count(), 1);
 }
 
 TEST(ProjectProxy, IsTheProjectInAllElse) {
