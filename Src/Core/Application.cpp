@@ -156,11 +156,8 @@ void TKWApplication::CloseProject() {
 TProjectFileVersion TKWApplication::GetProjectFileVersion() const {
   const String extension = LowerCase(ExtractFileExt(FFileName));
   const bool isOld = extension.starts_with(u".kwp") || extension.starts_with(u".kwz");
-  if (isOld && extension.size() == 4) return TProjectFileVersion::kw1;
-  if (isOld && extension.size() == 5 && extension[4] >= u'2' && extension[4] <= u'7') {
-    return TProjectFileVersion(int(TProjectFileVersion::kw1) + extension[4] - u'1');
-  }
-  return cCurrentProjectFileVersion;
+  const TProjectFileVersion version = GetProjectVersion(extension).Version;
+  return isOld && version != TProjectFileVersion::pfInvalid ? version : cCurrentProjectFileVersion;
 }
 
 String TKWApplication::ExportProjectAsXML(bool withEnvironment, bool withSystemVariables) {

@@ -191,7 +191,8 @@ bool TKWFileSetFilterDate::TestMatch(const TFileSetEntry& entry) {
                                                                  : status.Modified;
   if (known == 0) known = status.Modified;  // many file systems do not know the others
   const int64_t time = toSeconds(FromUnixTime(known));
-  const bool isTooEarly = time<wanted - Granularity, isTooLate = time> wanted + Granularity;
+  const bool isTooEarly = time < wanted - Granularity;
+  const bool isTooLate = time > wanted + Granularity;
   switch (When) {
     case TFilterWhen::swBefore:
       return !isTooLate;
