@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/AtExit.h"
 #include "Core/FileSets/Scan.h"
 #include "Core/Interfaces/Actions.h"
 #include "Core/IoC/IoC.h"
@@ -66,14 +67,12 @@ void TKWFileSetObject::SetBaseDirectory(const String& directory) {
 }
 
 bool TKWFileSetObject::Prepare(IKWActionInternal* action) {
+  const auto expanded =
+      action ? action->TryExpandExpression(u"BaseDirectory", FBaseDirectory, true) : FBaseDirectory;
   FIsBaseNew = false;
-  FExpandedBaseDirectory = FBaseDirectory;
-  if (action) {
-    const auto expanded = action->TryExpandExpression(u"BaseDirectory", FBaseDirectory, true);
-    if (!expanded) return false;
-    FExpandedBaseDirectory = *expanded;
-    action->LogInfo(u"Fileset Base directory is : " + *expanded);
-  }
+  FExpandedBaseDirectory = expanded.value_or(FBaseDirectory);
+  if (!expanded) return false;
+  if (action) action->LogInfo(u"Fileset Base directory is : " + *expanded);
   for (int i = 0; i < FFilterList->GetCount(); ++i) {
     if (!FFilterList->GetFileSetFilter(i)->Prepare(action)) return false;
   }
@@ -103,7 +102,7 @@ static int Compare(TFileSetSorting sorting, const TFoundFile& a, const TFoundFil
   }
 }
 
-void TKWFileSetObject::Search(IKWActionInternal* action, TFileSetSorting sorting) {
+void TKWFileSetObject::Search(IKWActionInternal* action, TFileSetSorting sorting, TFound& found) {
   const String base = FExpandedBaseDirectory;
   if (Trim(base).empty()) return;  // it would be all of the disk
   TFileSetScan scan(base, FRecurseHiddenSystem, *FExcludePatternList, *FFilterList, action);
@@ -118,30 +117,36 @@ void TKWFileSetObject::Search(IKWActionInternal* action, TFileSetSorting sorting
                        return FSortAscending ? order < 0 : order > 0;
                      });
   }
-  FTotalSize = scan.TotalSize;
-  FFound = std::make_shared<const TFoundFiles>(std::move(scan.Files));
+  found = {std::move(scan.Files), scan.TotalSize};
 }
 
 static void Require(bool isPrepared) {
   if (!isPrepared) throw Exception(u"Failed to prepare FileSet.");
 }
 
+/// Until then other branches of the run use what was found before. A search that fails finds
+/// nothing.
+void TKWFileSetObject::Publish(TFound& found) {
+  FTotalSize = found.TotalSize;
+  FFound = std::make_shared<const TFoundFiles>(std::move(found.Files));
+}
+
 void TKWFileSetObject::RefreshFileSet(IKWActionInternal* action) {
-  Reset();
-  FTotalSize = 0;
+  TFound found;
+  const TAtExit publish([&] { Publish(found); });
   Require(Prepare(action));
-  Search(action, FSortBy);
+  Search(action, FSortBy, found);
 }
 
 void TKWFileSetObject::Refresh() {
-  Reset();
-  FTotalSize = 0;
+  TFound found;
+  const TAtExit publish([&] { Publish(found); });
   if (FIsBaseNew) FExpandedBaseDirectory = FBaseDirectory;
   for (int i = 0; i < FFilterList->GetCount(); ++i) {
     const auto filter = FFilterList->GetFileSetFilter(i);
     Require(filter->IsPrepared() || filter->Prepare(nullptr));
   }
-  Search(nullptr, TFileSetSorting::fsNone);
+  Search(nullptr, TFileSetSorting::fsNone, found);
 }
 
 String TKWFileSetObject::GetFileName(int index) const {
@@ -156,7 +161,8 @@ String TKWFileSetObject::GetFile(int index) const {
 
 std::vector<String> TKWFileSetObject::GetFileList() const {
   std::vector<String> paths;
-  for (const TFoundFile& file : *GetFoundFiles()) paths.push_back(file.Path);
+  const auto files = GetFoundFiles();  // which another thread may replace
+  for (const TFoundFile& file : *files) paths.push_back(file.Path);
   return paths;
 }
 
@@ -169,8 +175,9 @@ String TKWFileSetObject::GetFileListAsString(TFileSetQuoteType quoting,
 
 String TKWFileSetObject::GetFileListAsString(TFileSetQuoteType quoting,
                                              StringView separator) const {
+  const auto files = GetFoundFiles();
   String text;
-  for (const TFoundFile& file : *GetFoundFiles()) {
+  for (const TFoundFile& file : *files) {
     if (!text.empty()) text += separator;
     text += QuoteFileName(file.Path, quoting);
   }

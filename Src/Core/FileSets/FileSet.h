@@ -78,15 +78,21 @@ class TKWFileSetObject : public TSerializableObject, public virtual IKWFileSet {
   void Create() override;
 
  private:
+  struct TFound {
+    TFoundFiles Files;
+    int64_t TotalSize = 0;
+  };
+
   /// For scripts, which must not name a file that there is not.
   String GetFile(int index) const;
   bool Prepare(IKWActionInternal* action);
-  void Search(IKWActionInternal* action, TFileSetSorting sorting);
+  void Search(IKWActionInternal* action, TFileSetSorting sorting, TFound& found);
+  void Publish(TFound& found);
 
   String FName;
   String FBaseDirectory;
   TGuarded<String> FExpandedBaseDirectory;
-  bool FIsBaseNew = false;  // has it changed since it was expanded?
+  std::atomic<bool> FIsBaseNew = false;  // has it changed since it was expanded?
   Ref<IKWFileSetPatternList> FPatternList, FExcludePatternList;
   Ref<IKWFileSetFilterList> FFilterList;
   bool FRecurseHiddenSystem = false;

@@ -79,12 +79,13 @@ static bool FileHasText(TStream& file, StringView sought, bool caseSensitive) {
 }
 
 bool TKWFileSetFilterContains::TestMatch(const TFileSetEntry& entry) {
-  if (FExpandedCompareText.empty()) return true;
+  const String text = FExpandedCompareText;
+  if (text.empty()) return true;
   // Reading a pipe or a device may never end.
   if (!entry.Status.IsRegular && !entry.Status.IsFolder) return false;
   TFileStream file(entry.Path, TFileMode::Read);
   try {
-    return FileHasText(file, FExpandedCompareText, CaseSensitive);
+    return FileHasText(file, text, CaseSensitive);
   } catch (const EStreamError& error) {
     throw EStreamError(Format(u"Cannot read \"%s\". %s", entry.Path, error.GetMessage()));
   }
@@ -102,14 +103,15 @@ void TKWFileSetFilterPathContains::Describe(
 }
 
 bool TKWFileSetFilterPathContains::TestMatch(const TFileSetEntry& entry) {
-  if (FExpandedCompareText.empty()) return true;
+  String text = FExpandedCompareText;
+  if (text.empty()) return true;
   if (IsRegExp) {
     RegExOptions options;
     if (!CaseSensitive) options.Include(RegExOption::IgnoreCase);
-    return RegEx::IsMatch(entry.Path, FExpandedCompareText, options);
+    return RegEx::IsMatch(entry.Path, text, options);
   }
   // Either separator finds both.
-  String path(entry.Path), text = FExpandedCompareText;
+  String path(entry.Path);
   std::replace(path.begin(), path.end(), u'\\', u'/');
   std::replace(text.begin(), text.end(), u'\\', u'/');
   return HasText(path, text, CaseSensitive);
@@ -155,36 +157,39 @@ void TKWFileSetFilterDate::Describe(
 }
 
 bool TKWFileSetFilterDate::DoPrepare(IKWActionInternal* action) {
-  FExpandedDateTime = {};
+  const auto date = ExpandDateTime(action);
+  FExpandedDateTime = date.value_or(TDateTime());
+  return date.has_value();
+}
+
+std::optional<TDateTime> TKWFileSetFilterDate::ExpandDateTime(IKWActionInternal* action) const {
   if (action) {
     // The value of a variable that has the type needs no conversion.
     const auto variable =
         RegEx::Match(Trim(FTheDateTimeAsStr), u"^(?:%|\\$\\()([^%.!)]+)(?:%|\\))$");
     if (variable->Success()) {
       const Variant value = action->GetVariableValue(variable->Groups()->Item(1)->Value());
-      if (value.GetType() == varDate) {
-        FExpandedDateTime = value.AsDateTime();
-        return true;
-      }
+      if (value.GetType() == varDate) return value.AsDateTime();
     }
   }
   const auto text = Expand(action, u"Date/Time as string", FTheDateTimeAsStr);
-  if (!text || Trim(*text).empty()) return text.has_value();
+  if (!text) return std::nullopt;
+  if (Trim(*text).empty()) return TDateTime();
   const auto date = TDateTimeUtils::FromFileText(Trim(*text));
+  if (!action) return date;
   if (date) {
-    FExpandedDateTime = *date;
-    if (action) action->LogInfo(u"Date filter using date: " + DateTimeToText(*date));
-  } else if (action) {
+    action->LogInfo(u"Date filter using date: " + DateTimeToText(*date));
+  } else {
     action->LogError(
         Format(u"Error converting string to date/time: '%s' is not a valid date and time", *text));
   }
-  return date.has_value();
+  return date;
 }
 
 bool TKWFileSetFilterDate::TestMatch(const TFileSetEntry& entry) {
   const auto toSeconds = [](TDateTime time) { return std::llround(time.Value * 24 * 60 * 60); };
-  const int64_t wanted =
-      toSeconds(FExpandedDateTime == TDateTime() ? TheDateTime : FExpandedDateTime);
+  const TDateTime expanded = FExpandedDateTime;
+  const int64_t wanted = toSeconds(expanded == TDateTime() ? TheDateTime : expanded);
   const TFileStatus& status = entry.Status;
   double known = FileDateAttrib == TFileDateAttrib::daCreated    ? status.Created
                  : FileDateAttrib == TFileDateAttrib::daAccessed ? status.Accessed

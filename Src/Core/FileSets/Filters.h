@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Guarded.h"
 #include "Core/FileSets/ChildList.h"
 #include "Core/Interfaces/FileSets.h"
 
@@ -32,7 +33,7 @@ class TKWFileSetFilterBase : public TSerializableObject, public virtual IKWFileS
   }
 
  private:
-  bool FIsPrepared = false;
+  std::atomic<bool> FIsPrepared = false;
 };
 
 /// The base class of those that look for a text.
@@ -46,7 +47,7 @@ class TKWFileSetTextFilter : public TKWFileSetFilterBase {
  protected:
   bool DoPrepare(IKWActionInternal* action) override;
 
-  String FExpandedCompareText;
+  TGuarded<String> FExpandedCompareText;
 
  private:
   String FCompareText;
@@ -108,8 +109,11 @@ class TKWFileSetFilterDate : public TKWFileSetFilterBase {
   bool DoPrepare(IKWActionInternal* action) override;
 
  private:
+  /// Nothing when that fails, which has been logged. An empty text is no date, but no failure.
+  std::optional<TDateTime> ExpandDateTime(IKWActionInternal* action) const;
+
   String FTheDateTimeAsStr;
-  TDateTime FExpandedDateTime;
+  TGuarded<TDateTime> FExpandedDateTime;
 };
 
 class TKWFileSetFilterSize : public TKWFileSetFilterBase {

@@ -27,12 +27,14 @@ void TKWFileSetPattern::SetDirectoriesOnly(bool directoriesOnly) {
 }
 
 bool TKWFileSetPattern::Prepare(IKWActionInternal* action, bool isInclude) {
-  FExpandedItem = FItem;
-  if (!action) return true;
+  if (!action) {
+    FExpandedItem = FItem;
+    return true;
+  }
   const String name = (isInclude ? u"Include pattern \"" : u"Exclude pattern \"") +
                       (FComment.empty() ? FItem : FComment) + u"\"";
   const auto expanded = action->TryExpandExpression(name, FItem, true);
-  if (expanded) FExpandedItem = *expanded;
+  FExpandedItem = expanded.value_or(FItem);
   return expanded.has_value();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Guarded.h"
 #include "Core/FileSets/ChildList.h"
 #include "Core/Interfaces/FileSets.h"
 
@@ -29,7 +30,7 @@ class TKWFileSetPattern : public TSerializableObject, public virtual IKWFileSetP
   Ref<IKWFileSetPattern> GetAsDispatch() { return Ref<IKWFileSetPattern>(this); }
 
   String FItem, FComment;
-  String FExpandedItem;  // the item as it stands, until an action expands it
+  TGuarded<String> FExpandedItem;  // the item as it stands, until an action expands it
   bool FRecurse = false;
   TIncludedAttributes FIncludedAttributes = TIncludedAttributes::FilesAndDirectories;
 };

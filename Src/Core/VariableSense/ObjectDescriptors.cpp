@@ -114,8 +114,9 @@ class TPropertySetDescriptor : public TWeakReferencedObject, public virtual IDes
 
   String GetObjectTypeName() const override { return u"propertyset"; }
   std::vector<String> GetMemberNames() const override {
+    const auto members = FPropertySet->Get_GetMemberNames();
     std::vector<String> names;
-    for (const auto& entry : *FPropertySet->Get_GetMemberNames()) names.push_back(entry.Text);
+    for (const auto& entry : *members) names.push_back(entry.Text);
     return names;
   }
   Ref<IDescriptor> TryGetMember(StringView name) override {

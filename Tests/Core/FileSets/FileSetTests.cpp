@@ -327,6 +327,26 @@ TEST_F(FileSet, IsCopiedWithAllThatItHolds) {
   EXPECT_EQ(copy->GetFileList(), std::vector<String>{GetPath(u"src/a/n.txt")});
 }
 
+TEST_F(FileSet, IsWholeForOthersWhileOneSearchesAnew) {
+  AddFilter(u"Path Contains");
+  EXPECT_THAT(Find(u"*.txt", false), ElementsAre(u"A.txt", u"b.txt"));
+  const String text = Set->GetFileListAsString();
+  std::atomic<int> searches = 0;
+  const auto search = [&] {
+    for (int i = 0; i < 200; ++i, ++searches) {
+      i % 2 ? Set->Refresh() : Set->RefreshFileSet(nullptr);
+    }
+  };
+  TThread one(u"One", search), other(u"Other", search);
+  bool isWhole = true;
+  while (searches < 400) {
+    isWhole = isWhole && Set->GetFileListAsString() == text && GetFound().size() == 2;
+  }
+  one.Join();
+  other.Join();
+  EXPECT_TRUE(isWhole);
+}
+
 TEST_F(FileSet, IsFoundAmongTheObjectsOfAProject) {
   const auto objects = New<TKWProjectObjectList>();
   const auto objectService = New<TKWProjectObjectServiceImpl>(objects);
