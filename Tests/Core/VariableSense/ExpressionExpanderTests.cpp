@@ -17,8 +17,9 @@ using enum TVariableType;
 
 class Expander : public testing::Test {
  protected:
+  static void SetUpTestSuite() { VariableSense::RegisterTypes(); }
+
   Expander() {
-    VariableSense::RegisterTypes();
     NameSpace->SetName(u"Project");
     NameSpace->SetNameSpaceScope(TVariableScope::vtProject);
     Project->Variables = NameSpace;
