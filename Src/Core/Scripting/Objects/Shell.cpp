@@ -32,7 +32,11 @@ std::shared_ptr<TChildProcess> Start(const String& line, int output) {
   if (words.empty()) RaiseScriptError(InvalidCall);
   TCommand command = {.Program = words[0], .Output = output, .Error = output};
   command.Arguments.assign(words.begin() + 1, words.end());
-  return std::make_shared<TChildProcess>(command);
+  try {
+    return std::make_shared<TChildProcess>(command);
+  } catch (const EOSError& error) {
+    throw EOSError(error.GetErrorCode(), u"Cannot run " + words[0] + u": ");
+  }
 }
 
 /// A program that Exec has started. What it writes is read as it comes.

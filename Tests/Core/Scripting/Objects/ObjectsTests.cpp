@@ -148,7 +148,7 @@ TEST_F(ScriptObjects, ShellRunsPrograms) {
                     {u"Set e = sh.Exec(\"sh -c 'echo $STAGE; echo bad >&2; exit 2'\"): r = "
                      u"e.StdOut.ReadLine & e.StdErr.ReadAll & e.Status & e.ExitCode",
                      u"betabad\n12"},
-                    {u"On Error Resume Next: sh.Run \"/no/such\": r = Err.Number <> 0", u"True"},
+                    {u"sh.Run \"/no/such 1\"", u"Cannot run /no/such: No such file or directory"},
                 });
 }
 
