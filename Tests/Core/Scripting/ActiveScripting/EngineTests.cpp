@@ -157,6 +157,7 @@ TEST_F(ActiveScriptEngine, EvaluatesConditions) {
       {u"'False'", u"false"},
       {u"null", u"false"},
       {u"'maybe'", u"EConvertError: 'maybe' is not a valid Boolean"},
+      {u"'maybe'.match(/may/)", u"EConvertError: An array is not a valid Boolean"},
       {u"1 == ;",
        u"Exception: Error In Expression:\r\nSyntaxError\r\nUnexpected token ';'\r\n"
        u"Character: 6"},
