@@ -9,8 +9,9 @@ namespace Lumra {
 using enum TYAMLTokenKind;
 using enum TYAMLValueType;
 
-// No document that people write comes near this, but those made to exhaust the memory do.
+// No document that people write comes near these, but those made to exhaust a reader do.
 static constexpr size_t MaximumAliasedValues = 10'000'000;
+static constexpr size_t MaximumTagDirectives = 1000;
 
 /// A value within another.
 class TYAMLParser::TNesting {
@@ -170,6 +171,7 @@ void TYAMLParser::ParseTAGDirective(StringView value) {
   if (handle.size() > 1 && !handle.ends_with(u'!')) {
     RaiseError(u"Named TAG handle must end with \"!\"");
   }
+  if (FTagDirectives.size() == MaximumTagDirectives) RaiseError(u"Too many TAG directives");
   const TYAMLTagDirective directive(handle, prefix);
   const auto same = std::find_if(FTagDirectives.begin(), FTagDirectives.end(),
                                  [&](const auto& known) { return known.GetHandle() == handle; });

@@ -43,13 +43,16 @@ void TYAMLWriterImpl::EndLine() {
   FIsAtStart = true;
 }
 
-// As it will be read: without blanks around it, and on one line for readers that know more line
-// breaks than others.
+// Characters that would be lost, or refused, as they are. Some readers take more than others for
+// line breaks.
+static bool IsUnprintable(char16_t c) {
+  if (c < 0x7F) return c < u' ';
+  return c <= 0xA0 || c == 0x2028 || c == 0x2029 || c == 0xFEFF || c >= 0xFFFE;
+}
+
+// As it will be read: without blanks around it.
 static String CleanComment(String text) {
-  const auto endsLine = [](char16_t c) {
-    return c < u' ' || StringView(u"\x7F\x85\x2028\x2029").find(c) != StringView::npos;
-  };
-  std::replace_if(text.begin(), text.end(), endsLine, u' ');
+  std::replace_if(text.begin(), text.end(), IsUnprintable, u' ');
   return String(Trim(text));
 }
 
@@ -293,10 +296,8 @@ void TYAMLWriterImpl::WriteScalar(const TYAMLValue& value, bool isExplicit, bool
 
 static constexpr bool IsSurrogate(char16_t c) { return IsHighSurrogate(c) || IsLowSurrogate(c); }
 
-// Characters that would be lost, or refused, as they are.
 static bool IsEscaped(char16_t c) {
-  if (c < 0x7F) return c < u' ' || c == u'"' || c == u'\\';
-  return c <= 0xA0 || c == 0x2028 || c == 0x2029 || c == 0xFEFF || c >= 0xFFFE || IsSurrogate(c);
+  return c == u'"' || c == u'\\' || IsUnprintable(c) || IsSurrogate(c);
 }
 
 static bool IsPair(StringView text) {
@@ -313,7 +314,7 @@ static bool HasOnlyPairs(StringView text) {
 // Only double quotes can hold it.
 static bool ShouldUseDoubleQuotes(StringView text) {
   return !HasOnlyPairs(text) || std::any_of(text.begin(), text.end(), [](char16_t c) {
-    return c != u'"' && IsEscaped(c) && !IsSurrogate(c);
+    return c == u'\\' || IsUnprintable(c);
   });
 }
 
@@ -330,8 +331,7 @@ static bool HasIndicators(StringView text) {
     return true;
   return text == u"<<" || !HasOnlyPairs(text) ||
          std::any_of(text.begin(), text.end(), [](char16_t c) {
-           return c < Indicators.size() ? Indicators[c] || c < u' ' || c == 0x7F
-                                        : IsEscaped(c) && !IsSurrogate(c);
+           return (c < Indicators.size() && Indicators[c]) || IsUnprintable(c);
          });
 }
 
@@ -344,8 +344,8 @@ bool TYAMLWriterImpl::NeedsQuoting(StringView text, bool isPlain, bool isFirst) 
   if (DetectScalarType(text) != vtString) return true;
   // It stood so before, when another reader may have taken it for something else.
   if (isPlain) return isFirst && LooksLikeMarker(text);
-  return LooksLikeMarker(text) || IsWordWithMeaning(text) || IsNumberWithUnderscores(text) ||
-         TextToNumber<int64_t>(text) || TextToNumber<double>(text);
+  return text == u"=" || LooksLikeMarker(text) || IsWordWithMeaning(text) ||
+         IsNumberWithUnderscores(text) || TextToNumber<int64_t>(text) || TextToNumber<double>(text);
 }
 
 void TYAMLWriterImpl::WriteString(StringView text, bool isPlain, bool isFirst) {
@@ -409,9 +409,7 @@ bool TYAMLWriterImpl::ShouldUseBlockScalar(const TYAMLValue& value) const {
     if (line.empty()) continue;
     if (line.find_first_not_of(u" \t") == line.npos) return false;
     if (isFolded && (IsBlank(line.front()) || IsBlank(line.back()))) return false;
-    const auto isLost = [](char16_t c) {
-      return c != u'\t' && c != u'"' && c != u'\\' && IsEscaped(c) && !IsSurrogate(c);
-    };
+    const auto isLost = [](char16_t c) { return c != u'\t' && IsUnprintable(c); };
     if (!HasOnlyPairs(line) || std::any_of(line.begin(), line.end(), isLost)) return false;
   }
   return true;

@@ -184,6 +184,10 @@ TEST(YamlParser, BoundsNestingAndAliases) {
   EXPECT_NE(
       MessageOf([&] { TYAML::LoadFromString(aliases); }).find(u"Aliases stand for too many values"),
       String::npos);
+  String directives;
+  for (int i = 0; i < 2000; ++i) directives += u"%TAG !e! x:\n";
+  EXPECT_NE(MessageOf([&] { TYAML::LoadFromString(directives); }).find(u"Too many TAG directives"),
+            String::npos);
 }
 
 }  // namespace

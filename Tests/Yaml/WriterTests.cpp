@@ -80,6 +80,7 @@ TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
       {u"\x1\xD83D", uR"("\x01\uD83D")"},
       {u"\U0001F600", u"\U0001F600"},
       {u"<<", u"'<<'"},
+      {u"=", u"'='"},
   };
   for (const auto& [text, written] : Texts) {
     const auto document = TYAML::CreateMapping();
