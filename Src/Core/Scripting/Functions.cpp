@@ -23,10 +23,12 @@ namespace Lumra {
 
 namespace {
 
+[[noreturn]] void RaiseNotAvailable() {
+  throw Exception(u"This function is not available when running from the command line.");
+}
+
 template <class F> const F& Available(const F& method) {
-  if (!method) {
-    throw Exception(u"This function is not available when running from the command line.");
-  }
+  if (!method) RaiseNotAvailable();
   return method;
 }
 
@@ -104,7 +106,7 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
     fprintf(stderr, "%s\n", ToUtf8(text).c_str());
     return OK;
   }
-  Variant InputBox(TArguments) { return Available(std::function<String()>())(); }
+  Variant InputBox(TArguments) { RaiseNotAvailable(); }
   String BrowseForFile(const String& initialFile, const String& filter, const String& title,
                        const String& defaultExt) {
     return Available(HostMethods().BrowseForFileMethod)(initialFile, filter, title, defaultExt);

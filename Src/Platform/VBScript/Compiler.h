@@ -116,6 +116,7 @@ class TCompiler {
   void Move(int target, int value, bool isSet);
   int Condition(bool isWanted);
   void If();
+  bool IsInIf() const;
   void Else();
   void ElseIf();
   void EndIf();

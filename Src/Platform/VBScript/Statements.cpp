@@ -151,10 +151,14 @@ void TCompiler::If() {
   FIsHead = true;
 }
 
+/// Whether another branch may follow.
+bool TCompiler::IsInIf() const {
+  if (FBlocks.empty() || FBlocks.back().HasElse) return false;
+  return FBlocks.back().Kind == TBlockKind::If || FBlocks.back().Kind == TBlockKind::LineIf;
+}
+
 void TCompiler::Else() {
-  const bool isOpen =
-      !FBlocks.empty() && !FBlocks.back().HasElse &&
-      (FBlocks.back().Kind == TBlockKind::If || FBlocks.back().Kind == TBlockKind::LineIf);
+  const bool isOpen = IsInIf();
   // "If a Then If b Then c Else d Else e"
   if (!isOpen && !FBlocks.empty() && FBlocks.back().Kind == TBlockKind::LineIf) {
     const TBlock inner = CloseBlock(TBlockKind::LineIf, SyntaxError);
@@ -171,9 +175,7 @@ void TCompiler::Else() {
 }
 
 void TCompiler::ElseIf() {
-  if (FBlocks.empty() || FBlocks.back().Kind != TBlockKind::If || FBlocks.back().HasElse) {
-    RefuseAt(FTokens[FPlace - 1], SyntaxError);
-  }
+  if (!IsInIf()) RefuseAt(FTokens[FPlace - 1], SyntaxError);
   FBlocks.back().Exits.push_back(Emit({.Op = TOp::Jump}));
   Patch(FBlocks.back().Pending);
   // An error in the condition goes on behind it, not behind the jump.

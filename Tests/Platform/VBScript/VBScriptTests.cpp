@@ -237,6 +237,7 @@ TEST_F(VBScript, RunsStatements) {
        u"Echo n",
        u"1 "},
       {u"If 1 = 2 Then\nEcho 1\nElseIf 1 = 1 Then\nEcho 2\nElse\nEcho 3\nEnd If", u"2 "},
+      {u"If 1 = 2 Then: Echo 1: ElseIf 1 = 1 Then: Echo 2: Else: Echo 3: End If: Echo 4", u"2 4 "},
       {u"If False Then Echo 1 Else Echo 2: Echo 3\nIf Null Then Echo 4 Else If True Then Echo 5 "
        u"Else Echo 6",
        u"2 3 5 "},
