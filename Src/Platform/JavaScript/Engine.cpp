@@ -179,7 +179,7 @@ TJavaScript::TContext TJavaScript::NewContext() {
 
   // Behind that stand the names that are newer than most scripts, so that a variable of the program
   // may be called "Set". Older scripts also know the message of an error by another name, and need
-  // an Enumerator for collections and a VBArray for arrays.
+  // an Enumerator for collections, a VBArray for arrays and getVarDate for dates.
   const JSObjectRef newer = JSObjectMake(context, nullptr, nullptr);
   JSObjectSetPrototype(context, scope, newer);
   const TText setUp(
@@ -202,10 +202,11 @@ TJavaScript::TContext TJavaScript::NewContext() {
       lbound: function() { return 0 },
       ubound: function() { return this.length - 1 }
     }
-    for (var name in members) {
-      Object.defineProperty(Array.prototype, name,
-                            {value: members[name], writable: true, configurable: true})
+    function define(prototype, name, value) {
+      Object.defineProperty(prototype, name, {value: value, writable: true, configurable: true})
     }
+    for (var name in members) define(Array.prototype, name, members[name])
+    define(Date.prototype, 'getVarDate', function() { return this })
     var names = Object.getOwnPropertyNames(global)
     names.forEach(function(name) {
       if (older.indexOf(name) >= 0) return

@@ -111,6 +111,7 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       {u"var all = ''; for (var e = new Enumerator(Action); !e.atEnd(); e.moveNext()) all += "
        u"e.item()",
        u"'ab'"},
+      {u"Action.Join(new Date(2026, 11, 25).getVarDate())", u"[2026-12-25]"},
       {u"var list = new VBArray(Action.Join(3, 4)); list.getItem(list.ubound()) + "
        u"list.toArray()[0] + Action.Join(5).toArray()[0]",
        u"12"},
