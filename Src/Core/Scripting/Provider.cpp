@@ -11,13 +11,16 @@ static const std::shared_ptr<const char>& CurrentThread() {
   return thread;
 }
 
+bool TKWScriptEngineProvider::TFreeEngine::IsForUs() const {
+  const auto thread = LastThread.lock();
+  return !thread || thread == CurrentThread();
+}
+
 Ref<IKWActionScriptEngine> TKWScriptEngineProvider::TakeFreeEngine(StringView language) {
   const std::lock_guard lock(FLock);
   const auto found =
       std::find_if(FFreeEngines.begin(), FFreeEngines.end(), [&](const TFreeEngine& free) {
-        const auto thread = free.LastThread.lock();
-        return SameText(free.Engine->GetLanguage(), language) &&
-               (!thread || thread == CurrentThread());
+        return SameText(free.Engine->GetLanguage(), language) && free.IsForUs();
       });
   if (found == FFreeEngines.end()) return nullptr;
   const auto engine = found->Engine;
@@ -50,7 +53,9 @@ void TKWScriptEngineProvider::ReleaseEngine(const Ref<IKWActionScriptEngine>& en
   engine->EngineReleased();
   if (!keep || !engine->GetCanCache()) return;
   const std::lock_guard lock(FLock);
-  if (FFreeEngines.size() < MostFreeEngines) FFreeEngines.push_back({engine, CurrentThread()});
+  const size_t forUs = std::ranges::count_if(FFreeEngines, &TFreeEngine::IsForUs);
+  if (forUs >= MostForAThread || FFreeEngines.size() >= MostFreeEngines) return;
+  FFreeEngines.push_back({engine, CurrentThread()});
 }
 
 Ref<IKWActionScriptEngine> TKWScriptEngineProvider::GetEngineForAction(

@@ -20,8 +20,12 @@ class TKWScriptEngineProvider : public TWeakReferencedObject,
   struct TFreeEngine {
     Ref<IKWActionScriptEngine> Engine;
     std::weak_ptr<const char> LastThread;
+
+    /// Whether this thread may have it.
+    bool IsForUs() const;
   };
-  static constexpr size_t MostFreeEngines = 4;
+  /// While the programs of parallel branches run, the engine of each branch is free.
+  static constexpr size_t MostFreeEngines = 32, MostForAThread = 4;
 
   Ref<IKWActionScriptEngine> TakeFreeEngine(StringView language);
 

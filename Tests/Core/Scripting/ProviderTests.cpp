@@ -42,6 +42,14 @@ TEST_F(ScriptEngineProvider, KeepsSomeEnginesForTheNext) {
   for (const auto& each : engines) FPool->ReleaseEngine(each);
   for (int i = 0; i < 4; ++i) EXPECT_EQ(FPool->GetEngine(u"JavaScript"), engines[i]);
   EXPECT_NE(FPool->GetEngine(u"JavaScript"), engines[4]);
+
+  // Those of another thread leave room for ours.
+  for (const auto& each : engines) FPool->ReleaseEngine(each);
+  TThread(u"Other", [&] {
+    const auto own = FPool->GetEngine(u"JavaScript");
+    FPool->ReleaseEngine(own);
+    EXPECT_EQ(FPool->GetEngine(u"JavaScript"), own);
+  });
 }
 
 TEST_F(ScriptEngineProvider, KnowsTheLanguages) {
