@@ -7,6 +7,7 @@
 #include "Core/Interfaces/OutputMonitors.h"
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Utils/ErrorReporting.h"
+#include "Core/Variables/Exceptions.h"
 
 namespace Lumra {
 
@@ -121,6 +122,9 @@ bool TKWAction::InternalExecute() {
     AfterExecute(result);
   } catch (const EFailAction& failure) {
     if (!failure.GetMessage().empty()) LogError(failure.GetMessage());
+    result = false;
+  } catch (const EVariableException& error) {  // what the project's author wrote does not fit
+    LogError(error.GetMessage());
     result = false;
   }
   for (const auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);

@@ -93,11 +93,15 @@ TEST_F(Action, TellsHowItEnded) {
   EXPECT_EQ(Test->GetActionStatus(), bsErrorIgnored);
   EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: boom", u"Error: boom"));
   EXPECT_EQ(Test->GetErrorCount(), 2);
+  Variables->AddVariable({.Name = u"N", .Type = TVariableType::btInteger, .DefaultValue = u"1"});
+  Test->Work = [](TTestAction& test) { return test.SetVariable(u"N", u"x"), true; };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Test->GetActionStatus(), bsErrorIgnored);
 
   Test->Work = [](TTestAction&) -> bool { return Ref<IKWAction>()->GetEnabled(); };
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(Test->GetActionStatus(), bsError);
-  EXPECT_EQ(Context->GetLog()[2], u"Error: An Unhandled Exception occured in Action : Test it");
+  EXPECT_EQ(Context->GetLog()[3], u"Error: An Unhandled Exception occured in Action : Test it");
   Test->ResetBuildStatus();
   EXPECT_EQ(Test->GetStatusText(), u"");
   EXPECT_EQ(MessageOf([&] { Test->DoExecute(); }), u"Exception: FContext is nil in DoExecute");
