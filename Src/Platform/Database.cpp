@@ -43,6 +43,8 @@ TDatabase::TDatabase(StringView fileName, bool isReadOnly) {
     // Else a reader could make a commit fail.
     Query("PRAGMA locking_mode=EXCLUSIVE").Next();
     Execute("PRAGMA synchronous=NORMAL");
+    // A commit waits for the disk twice, in place of three times.
+    Query("PRAGMA journal_mode=TRUNCATE").Next();
     Execute("BEGIN EXCLUSIVE");
     Commit();
   } catch (...) {
@@ -57,6 +59,8 @@ void TDatabase::Close() {
     for (sqlite3_stmt* const statement : statements) sqlite3_finalize(statement);
   }
   FStatements.clear();
+  // Else the empty journal would stay beside the file.
+  sqlite3_exec(FHandle, "PRAGMA journal_mode=DELETE", nullptr, nullptr, nullptr);
   sqlite3_close(std::exchange(FHandle, nullptr));
 }
 

@@ -51,11 +51,9 @@ TKWLogArchiveDBImpl::~TKWLogArchiveDBImpl() {
 void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
   if (GetReadOnly()) return;
   FBuild = nullptr;
-  {
-    const auto lock = FDatabase->Lock();
-    FDatabase->Commit();
-    FCommitError = nullptr;
-  }
+  const auto lock = FDatabase->Lock();
+  FDatabase->Commit();
+  FCommitError = nullptr;
   FServerProjectID = message.ServerProjectID;
   FBuild = std::make_unique<TBuildWriter>(*FDatabase, message);
 }
@@ -73,12 +71,15 @@ void TKWLogArchiveDBImpl::Write(const TMessage& message) {
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
   if (const auto error = std::exchange(FCommitError, nullptr)) std::rethrow_exception(error);
-  if (!FDatabase->IsInTransaction()) {
-    FDatabase->Execute("BEGIN IMMEDIATE");
-    FBegin = TClock::now();
-    FHasWork.Set();
-  }
+  BeginChanges();
   FBuild->Write(message);
+}
+
+void TKWLogArchiveDBImpl::BeginChanges() {
+  if (FDatabase->IsInTransaction()) return;
+  FDatabase->Execute("BEGIN IMMEDIATE");
+  FBegin = TClock::now();
+  FHasWork.Set();
 }
 
 void TKWLogArchiveDBImpl::TerminateBuild() {
@@ -113,6 +114,7 @@ bool TKWLogArchiveDBImpl::DeleteSomeRows() {
   const int64_t build = FDatabase->GetNumber(R"(SELECT LogID FROM "$" AS build WHERE LogType = 1
       AND EXISTS (SELECT * FROM "$:KWBuildHistory" WHERE BuildID = build.BuildID AND Deleted))");
   if (!build) return false;
+  BeginChanges();
   const int64_t last = FindLastRow(*FDatabase, build);
   const int count = FDatabase->Execute(R"(DELETE FROM "$:KWMessages" WHERE MessageID IN
       (SELECT MessageID FROM "$:KWMessages" WHERE ParentID BETWEEN ? AND ? LIMIT 2000))",
@@ -130,6 +132,7 @@ bool TKWLogArchiveDBImpl::DeleteSomeRows() {
 void TKWLogArchiveDBImpl::MarkAsDeleted(std::string_view condition, TDatabase::TValues values) {
   if (GetReadOnly()) return;
   const auto lock = FDatabase->Lock();
+  BeginChanges();
   const int count = FDatabase->Execute(
       R"(UPDATE "$:KWBuildHistory" SET Deleted = 1, LogID = 0 WHERE NOT Deleted AND )" +
           std::string(condition),

@@ -44,6 +44,8 @@ class TKWLogArchiveDBImpl {
  private:
   using TClock = std::chrono::steady_clock;
 
+  /// Under the lock. The disk keeps each commit waiting, so one takes all changes of two seconds.
+  void BeginChanges();
   void Maintain();
   /// For how many milliseconds there is nothing to do.
   int DoMaintenance();
