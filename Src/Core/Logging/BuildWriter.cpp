@@ -59,7 +59,7 @@ void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message) {
 void TBuildWriter::FinishBuild(const TCoreBuildEndMessage& message) {
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.BuildResult, FLogID});
-  for (const auto& [key, run] : FRuns) {
+  for (const TRun& run : FRuns) {
     FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ? AND EndTime IS NULL)",
                       {message.MessageDateTime, run.LogID});
   }
@@ -90,7 +90,7 @@ void TBuildWriter::StartActionList(const TCoreActionListStartMessage& message) {
       Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, 1))",
       {FBuildID, message.TargetCurrentID, parent ? parent->LogID : FLogID, ltActionList,
        message.MessageDateTime, message.ActionListName, message.ActionListInstance});
-  AddRun(message.TargetCurrentID, message.ActionListInstance);
+  AddRun(message.TargetCurrentID, message.ActionListInstance, FDatabase.GetLastRowID());
 }
 
 void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
@@ -98,7 +98,7 @@ void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
   if (!run) return;
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.ActionListResult, run->LogID});
-  FRuns.erase({message.TargetCurrentID, message.ActionListInstance});
+  EndRun(run);
 }
 
 void TBuildWriter::LogTargetMessage(const TCoreTargetStatusMessage& message) {
@@ -126,7 +126,7 @@ void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
       {FBuildID, message.ActionID, message.OriginalActionID, message.ActionInstance, parentID,
        ltAction, message.MessageDateTime, message.ActionLogTitle, message.ActionName,
        message.ActionClassName, TKWActionStatus::bsRunning, message.ActionHidden});
-  AddRun(message.ActionID, message.ActionInstance);
+  AddRun(message.ActionID, message.ActionInstance, FDatabase.GetLastRowID());
 }
 
 void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
@@ -162,7 +162,7 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
     FDatabase.Execute(R"(UPDATE "$" SET HasChildErrors = 1 WHERE LogID IN (?, ?))",
                       {run ? run->LogID : 0, list ? list->LogID : 0});
   }
-  FRuns.erase({message.ActionID, message.ActionInstance});
+  if (run) EndRun(run);
 }
 
 void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {
@@ -212,9 +212,10 @@ void TBuildWriter::RaiseUnknown(const String& actionID, int instance, const Stri
                   u" PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }
 
-TBuildWriter::TRun* TBuildWriter::FindRun(const String& id, int instance) {
-  const auto run = FRuns.find({id, instance});
-  return run == FRuns.end() ? nullptr : &run->second;
+TBuildWriter::TRun* TBuildWriter::FindRun(StringView id, int instance) {
+  const auto run = std::ranges::find_if(
+      FRuns, [&](const TRun& run) { return run.Instance == instance && run.ID == id; });
+  return run == FRuns.end() ? nullptr : &*run;
 }
 
 /// Also one that has ended: a program may go on writing. Such runs are rare, so no index helps.
@@ -225,11 +226,15 @@ TBuildWriter::TRun* TBuildWriter::FindAction(const String& id, int instance) {
       R"(SELECT LogID FROM "$" WHERE LogID > ? AND ActionID = ? AND Instance = ? AND LogType = ?
       ORDER BY LogID DESC LIMIT 1)",
       {FLogID, id, instance, ltAction});
-  return logID ? &(FRuns[{id, instance}] = {logID}) : nullptr;
+  return logID ? &AddRun(id, instance, logID) : nullptr;
 }
 
-void TBuildWriter::AddRun(const String& id, int instance) {
-  FRuns[{id, instance}] = {FDatabase.GetLastRowID()};
+TBuildWriter::TRun& TBuildWriter::AddRun(const String& id, int instance, int64_t logID) {
+  return FRuns.emplace_front(id, instance, logID);
+}
+
+void TBuildWriter::EndRun(const TRun* run) {
+  FRuns.remove_if([&](const TRun& one) { return &one == run; });
 }
 
 int64_t TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <map>
+#include <list>
 
 #include "Core/Messaging/Messaging.h"
 #include "Platform/Database.h"
@@ -24,6 +24,8 @@ class TBuildWriter {
 
   /// A run that more may be told of.
   struct TRun {
+    String ID;
+    int Instance;
     int64_t LogID;
     bool HasChildren = false;
     std::vector<int64_t> Groups = {};  // the open ones, by their first messages
@@ -43,19 +45,19 @@ class TBuildWriter {
   void EndMessageGroup(const TCoreActionEndMessageGroupMessage& message);
   void ActionChildrenDone(const TCoreActionChildrenDoneMessage& message);
 
-  TRun* FindRun(const String& id, int instance);
+  TRun* FindRun(StringView id, int instance);
   TRun* FindAction(const String& id, int instance);
   [[noreturn]] static void RaiseUnknown(const String& actionID, int instance,
                                         const String& details);
-  /// That of the row just written.
-  void AddRun(const String& id, int instance);
+  TRun& AddRun(const String& id, int instance, int64_t logID);
+  void EndRun(const TRun* run);
   int64_t AddMessage(int64_t logID, StringView text, TStatusTag tag);
 
   TDatabase& FDatabase;
   const TMessageTarget FWrite;
   String FBuildID;
   int64_t FLogID = 0;
-  std::map<std::pair<String, int>, TRun> FRuns;  // by identifier and instance
+  std::list<TRun> FRuns;  // the newest first, as most records are about that
   int FTotalActions = 0, FSuccessfulActions = 0, FSkippedActions = 0, FErrorActions = 0,
       FIgnoredActions = 0;
 };
