@@ -102,7 +102,9 @@ void TKWAction::GetChildren(const TSerializeChildProc& proc) {
   for (const auto& script : FScripts) {
     if (HasText(script)) proc(script);
   }
-  for (const auto& monitor : FOutputMonitors) proc(Supports<ISerializable>(monitor));
+  for (const auto& monitor : GetRareSettings().OutputMonitors) {
+    proc(Supports<ISerializable>(monitor));
+  }
 }
 
 void TKWAction::AddChildObject(const Ref<ISerializable>& child) {
@@ -111,7 +113,7 @@ void TKWAction::AddChildObject(const Ref<ISerializable>& child) {
   } else if (const auto script = Supports<IKWActionScript>(child)) {
     AddChildScript(script);
   } else if (const auto monitor = Supports<IKWActionOutputMonitor>(child)) {
-    FOutputMonitors.push_back(monitor);
+    ChangeRareSettings().OutputMonitors.push_back(monitor);
   }
 }
 

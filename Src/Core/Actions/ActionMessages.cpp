@@ -49,11 +49,12 @@ bool TKWAction::IsHiddenFromLog() const {
 }
 
 std::vector<Ref<IKWActionOutputMonitor>> TKWAction::GetOutputMonitors() const {
-  return FOutputMonitors;
+  return GetRareSettings().OutputMonitors;
 }
 
 void TKWAction::SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) {
-  FOutputMonitors = monitors;
+  if (monitors.empty() && !FRareSettings) return;
+  ChangeRareSettings().OutputMonitors = monitors;
 }
 
 void TKWAction::Synchronize(const std::function<void()>& method) {

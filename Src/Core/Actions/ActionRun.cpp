@@ -28,6 +28,7 @@ void TKWAction::EndAction(bool) {
   Ref<IKWActionContext> ended;
   const std::lock_guard lock(FLock);
   std::swap(ended, FContext);
+  FWaiting = nullptr;
 }
 
 Ref<IKWActionContext> TKWAction::GetActionContext() const {
@@ -36,7 +37,7 @@ Ref<IKWActionContext> TKWAction::GetActionContext() const {
 }
 
 void TKWAction::ResetMonitors() {
-  for (const auto& monitor : FOutputMonitors) monitor->Reset();
+  for (const auto& monitor : GetRareSettings().OutputMonitors) monitor->Reset();
 }
 
 bool TKWAction::Execute() { return false; }
@@ -127,7 +128,8 @@ bool TKWAction::InternalExecute() {
     LogError(error.GetMessage());
     result = false;
   }
-  for (const auto& monitor : FOutputMonitors) result = monitor->GetResult(result, *this);
+  for (const auto& monitor : GetRareSettings().OutputMonitors)
+    result = monitor->GetResult(result, *this);
   return result;
 }
 
@@ -247,12 +249,12 @@ void TKWAction::SetCanTerminateChanged(const std::function<void()>& handler) {
 
 void TKWAction::SetActionStatus(TKWActionStatus status) {
   FActionStatus = status;
-  if (FLinkedAction) FLinkedAction->SetActionStatus(status);
+  if (const auto& linked = GetRareSettings().LinkedAction) linked->SetActionStatus(status);
 }
 
 void TKWAction::SetRunCount(int count) {
   FRunCount = count;
-  if (FLinkedAction) FLinkedAction->SetRunCount(count);
+  if (const auto& linked = GetRareSettings().LinkedAction) linked->SetRunCount(count);
 }
 
 String TKWAction::GetStatusText() const {
@@ -294,7 +296,7 @@ void TKWAction::ResetBuildStatus() {
   FActionStatus = bsReady;
   FLog.ResetAll();
   FFiltered = false;
-  if (FLinkedAction) FLinkedAction->ResetBuildStatus();
+  if (const auto& linked = GetRareSettings().LinkedAction) linked->ResetBuildStatus();
   if (const auto needsReset = FindInterface<IKWActionNeedsRuntimeReset>(this)) needsReset->Reset();
   for (const auto& child : FChildren) child->ResetBuildStatus();
 }

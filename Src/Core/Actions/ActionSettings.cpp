@@ -2,6 +2,7 @@
 // would repeat it if it stood in the header.
 #include "Core/Actions/Action.h"
 #include "Core/Actions/BreakPoint.h"
+#include "Core/Interfaces/OutputMonitors.h"
 
 namespace Lumra {
 
@@ -26,7 +27,9 @@ int TKWAction::GetChildActionCount() const { return int(FChildren.size()); }
 bool TKWAction::GetHasChildActions() const { return !FChildren.empty(); }
 void TKWAction::RemoveChildren() { FChildren.clear(); }
 bool TKWAction::GetIsRootAction() const { return !FParent.IsAlive(); }
-void TKWAction::Inject(const Ref<IKWAction>& original) { FLinkedAction = original; }
+void TKWAction::Inject(const Ref<IKWAction>& original) {
+  ChangeRareSettings().LinkedAction = original;
+}
 void TKWAction::SetDescription(const String& description) { FDescription = description; }
 String TKWAction::GetActionComment() const { return GetRareSettings().ActionComment; }
 void TKWAction::SetActionComment(const String& comment) {

@@ -4,23 +4,15 @@ namespace Lumra {
 
 void TSerializableObject::Create() { FId = NewGuid(); }
 
-String TSerializableObject::GetObjectID() const {
-  const auto guid = std::get_if<TGuid>(&FId);
-  return guid ? guid->ToText() : std::get<String>(FId);
-}
+String TSerializableObject::GetObjectID() const { return FOtherId ? *FOtherId : FId.ToText(); }
 
 void TSerializableObject::SetObjectID(const String& id) {
-  if (const auto guid = TGuid::FromText(id)) {
-    FId = *guid;
-  } else {
-    FId = id;
-  }
+  const auto guid = TGuid::FromText(id);
+  if (guid) FId = *guid;
+  FOtherId = guid ? nullptr : std::make_unique<const String>(id);
 }
 
-void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String& originalClass) {
-  Create();
-  FOriginalClass = originalClass;
-}
+void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String&) { Create(); }
 
 void TSerializableObject::SetRootObject(const Ref<ISerializable>& root) {
   FRootObject = root ? TWeakReference(root) : TWeakReference<ISerializable>();

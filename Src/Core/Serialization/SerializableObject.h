@@ -1,7 +1,7 @@
 #pragma once
 
 #include <atomic>
-#include <variant>
+#include <memory>
 
 #include "Base/ClassInfo.h"
 #include "Base/Guid.h"
@@ -38,10 +38,9 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
  protected:
   void Create() override;
 
-  String FOriginalClass;  // empty unless a reader gave it
-
  private:
-  std::variant<TGuid, String> FId;
+  TGuid FId;
+  std::unique_ptr<const String> FOtherId;  // of the few that files give a text that is no GUID
   TWeakReference<ISerializable> FRootObject;
   std::atomic<TObjectStates> FObjectStates;
 };
