@@ -40,6 +40,7 @@ class TProjectReader : public TWeakReferencedObject, public virtual IProjectRead
 
   Ref<IKWProject> LoadFromFile(StringView fileName) override {
     TFileStream file(fileName, TFileMode::Read);
+    if (FFormat.Type != lmxml && !FFormat.IsZipped) return LoadFromStream(file);
     std::string bytes = file.ReadToEnd();
     if (FFormat.Type == lmxml && IsProjectText(bytes)) {
       FFormat = {kw8, dsl, false};
