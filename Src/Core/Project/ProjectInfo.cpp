@@ -57,20 +57,10 @@ Ref<IProjectDebuggingInfo> TKWProjectInfo::GetDebuggingInfo() {
   return FDebuggingInfo;
 }
 
-std::vector<String> TKWProjectInfo::GetWatchesList() const {
-  const std::lock_guard lock(FLock);
-  return FWatches;
-}
-
 void TKWProjectInfo::SetWatchesList(const std::vector<String>& watches) {
   const std::lock_guard lock(FLock);
   FWatches = watches;
   FModified = true;
-}
-
-std::vector<String> TKWProjectInfo::GetCollapsedNodeStates() const {
-  const std::lock_guard lock(FLock);
-  return FCollapsedNodes;
 }
 
 void TKWProjectInfo::SetCollapsedNodeStates(const std::vector<String>& actionIDs) {
@@ -109,12 +99,7 @@ void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
 
 void TKWProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                                const IVariableNameSpace& variables) {
-  KeepVariables(GetPersistentVariables(), algorithm, variables);
-}
-
-TNameMap<String> TKWProjectInfo::GetPersistentVariables() const {
-  const std::lock_guard lock(FLock);
-  return FPersistentVariables;
+  KeepVariables(Get(FPersistentVariables), algorithm, variables);
 }
 
 void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
@@ -136,7 +121,7 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
 
 void TKWProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
                                              const IVariableNameSpace& variables) {
-  const TNameMap<String> values = GetPersistentVariables();
+  const TNameMap<String> values = Get(FPersistentVariables);
   for (const auto& variable : variables.Variables()) {
     const auto found = values.find(variable->GetName());
     if (found == values.end() || !variable->GetIsPersistent() || variable->GetIsProxy() ||
@@ -157,6 +142,23 @@ void TKWProjectInfo::LoadPersistentVariables(TCryptoAlgorithm algorithm,
                                  : Variant(text));
     });
   }
+}
+
+String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {
+  const std::lock_guard lock(FLock);
+  const auto found = FPersistentVariables.find(name);
+  return found == FPersistentVariables.end() ? String() : found->second;
+}
+
+void TKWProjectInfo::SetPersistentVariableValue(const String& name, const String& value) {
+  const std::lock_guard lock(FLock);
+  FPersistentVariables[name] = value;
+  FModified = true;
+}
+
+void TKWProjectInfo::ClearPersistentVariables() {
+  const std::lock_guard lock(FLock);
+  FPersistentVariables.clear();
 }
 
 void TKWProjectInfo::ActionPersistValue(const String& actionID, const String& name,

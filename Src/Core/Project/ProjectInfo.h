@@ -33,12 +33,19 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   bool GetModified() const override;
   Ref<IProjectDebuggingInfo> GetDebuggingInfo() override;
 
-  std::vector<String> GetWatchesList() const override;
+  std::vector<String> GetWatchesList() const override { return Get(FWatches); }
   void SetWatchesList(const std::vector<String>& watches) override;
-  std::vector<String> GetCollapsedNodeStates() const override;
+  std::vector<String> GetCollapsedNodeStates() const override { return Get(FCollapsedNodes); }
   void SetCollapsedNodeStates(const std::vector<String>& actionIDs) override;
   void ApplyProjectProperties(const String& author, const String& notes, TDateTime lastBuildStart,
                               TDateTime lastBuildRun, bool lastBuildState) override;
+  // By these a host tells of a project that it has not loaded.
+  String GetProjectAuthor() const { return Get(FProjectAuthor); }
+  String GetProjectNotes() const { return Get(FProjectNotes); }
+  TDateTime GetLastBuildStart() const { return Get(FLastBuildStart); }
+  /// How long it took, without whole days.
+  TDateTime GetLastBuildRun() const { return Get(FLastBuildRun); }
+  bool GetLastBuildState() const { return Get(FLastBuildState); }
 
   void SavePersistentVariables(TCryptoAlgorithm algorithm,
                                const IVariableNameSpace& variables) override;
@@ -46,6 +53,10 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
                                  const IVariableNameSpace& variables) override;
   void LoadPersistentVariables(TCryptoAlgorithm algorithm,
                                const IVariableNameSpace& variables) override;
+  // As the file has them. Empty when there is none of the name.
+  String GetPersistentVariableValue(StringView name) const;
+  void SetPersistentVariableValue(const String& name, const String& value);
+  void ClearPersistentVariables();
 
   void ActionPersistValue(const String& actionID, const String& name, const String& value) override;
   String ActionRetrieveValue(StringView actionID, StringView name) const override;
@@ -59,7 +70,10 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   std::vector<String> PropertySetGetNames(StringView propertySet) const override;
 
  private:
-  TNameMap<String> GetPersistentVariables() const;
+  template <class T> T Get(const T& field) const {
+    const std::lock_guard lock(FLock);
+    return field;
+  }
   /// Puts the values of the variables over those given.
   void KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
                      const IVariableNameSpace& variables);

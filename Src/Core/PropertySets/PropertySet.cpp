@@ -85,7 +85,7 @@ bool TKWPropertySetObject::CanAcceptValue(StringView name, StringView value, Str
 
 Ref<TStringList> TKWPropertySetObject::Get_GetMemberNames() const {
   const auto names = New<TStringList>();
-  names->SetDelimitedText(GetPropertyList());
+  names->SetDelimitedText(GetPropertyListEx(false));
   return names;
 }
 

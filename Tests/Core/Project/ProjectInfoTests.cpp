@@ -54,6 +54,9 @@ TEST_F(ProjectInfo, RemembersWhatItIsGiven) {
   info->ActionClearPersistValues(u"{b}");
   info->PropertySetPersistValue(u"My \"Set\"", u"Second Name", u"2");
   info->PropertySetPersistValue(u"My \"Set\"", u"1:_x0020_", u" ");
+  info->SetPersistentVariableValue(u"Build Number", u"7 & 8");
+  const TDateTime start = EncodeDateTime({2024, 5, 1, 10, 20, 30});
+  info->ApplyProjectProperties(u"Jo & Co", u"One\r\n<two>", start, {1.5}, false);
   const auto loaded = SaveAndLoad(*info);
   EXPECT_THAT(loaded->GetWatchesList(), ElementsAre(u"a < \"b\"", u"%Version%"));
   EXPECT_THAT(loaded->GetCollapsedNodeStates(), ElementsAre(u"{A}", u"{B}"));
@@ -63,6 +66,14 @@ TEST_F(ProjectInfo, RemembersWhatItIsGiven) {
               ElementsAre(u"Second Name", u"1:_x0020_"));
   EXPECT_EQ(loaded->PropertySetRetrieveValue(u"My \"Set\"", u"1:_x0020_"), u" ");
   EXPECT_FALSE(loaded->PropertySetSectionExists(u"{A}"));
+  EXPECT_EQ(loaded->GetPersistentVariableValue(u"build number"), u"7 & 8");
+  EXPECT_EQ(loaded->GetProjectAuthor(), u"Jo & Co");
+  EXPECT_EQ(loaded->GetProjectNotes(), u"One\r\n<two>");
+  EXPECT_EQ(loaded->GetLastBuildStart(), start);
+  EXPECT_EQ(loaded->GetLastBuildRun(), TDateTime{0.5});
+  EXPECT_FALSE(loaded->GetLastBuildState());
+  loaded->ClearPersistentVariables();
+  EXPECT_EQ(loaded->GetPersistentVariableValue(u"Build Number"), u"");
 }
 
 TEST_F(ProjectInfo, KeepsVariablesWithoutTheirFormat) {

@@ -113,6 +113,7 @@ TEST_F(PropertySet, KeepsTheVersionOfTheFile) {
 TEST_F(PropertySet, OfAPackageHoldsWhatThatDefines) {
   const auto custom = Create(u"my kind 2.0");
   EXPECT_EQ(custom->GetPropertyList(), u"Zahl,Text,Half");
+  EXPECT_EQ(custom->Get_GetMemberNames()->GetDelimitedText(), u"CustomPropertySetTypeName,Name");
   custom->SetPropertyAsString(u"zahl", u"7", true);
   custom->SetPropertyAsString(u"Text", u"", true);
   EXPECT_EQ(MessageOf([&] { custom->GetPropertyAsString(u"Nope", true); }),
