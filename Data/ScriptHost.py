@@ -7,15 +7,18 @@ import linecache
 import os
 import select
 import signal
+import socket
 import subprocess
 import sys
 import textwrap
 import threading
 import time
 import traceback
+import weakref
 from collections.abc import MutableMapping
 
 runs = {}  # by the threads that are at work for them
+PAUSE = 0.05  # seconds between two looks: a stop cannot end a longer wait
 
 
 def get_run():
@@ -50,13 +53,15 @@ class Names(dict):
 
 
 class Run:
-    """One script at work: its threads, the programs that it has started, and what they write."""
+    """One script at work: its threads and connections, the programs that it has started, and what
+    they write."""
 
     def __init__(self, host):
         self.host = host
         self.thread = threading.get_ident()
         self.outer = runs.get(self.thread)
         self.helpers, self.children = [], []
+        self.sockets = weakref.WeakSet()
         self.begun = ["", ""]  # lines of output and of errors
         self.environment = None
         self.reader = self.writer = None
@@ -74,7 +79,7 @@ class Run:
                     value.shutdown()  # its threads would wait for work for ever
             for thread in self.helpers:
                 while thread.is_alive() and not thread.daemon:
-                    thread.join(0.05)  # a stop cannot end a longer wait
+                    thread.join(PAUSE)
         except SystemExit as end:
             return f"SystemExit: {end.code}" if end.code else None
         except Exception as error:
@@ -87,13 +92,19 @@ class Run:
             return "".join(lines)
 
     def stop(self):
-        """Ends its programs. The threads that are returned must be interrupted."""
+        """Ends its programs and connections, which it may wait for. The threads that are returned
+        must be interrupted."""
         for child in self.children:
             if child.returncode is None:
                 try:
                     os.killpg(child.pid, signal.SIGKILL)
                 except OSError:
                     pass  # it has just ended
+        for each in list(self.sockets):
+            try:
+                socket.socket.shutdown(each, socket.SHUT_RDWR)
+            except OSError:
+                pass  # it is not connected
         return [thread for thread, run in list(runs.items()) if run is self]
 
     def finish(self, names):
@@ -241,6 +252,22 @@ class Popen(subprocess.Popen):
             run.children.append(self)
 
 
+def open_socket(self, *arguments, **options):
+    make_socket(self, *arguments, **options)
+    run = get_run()
+    if run:
+        run.sockets.add(self)
+
+
+def wait(condition, timeout=None):
+    """Events, queues and results of other threads wait in this way, too."""
+    if timeout is not None or not get_run():
+        return wait_at_once(condition, timeout)
+    while not wait_at_once(condition, PAUSE):
+        pass
+    return True
+
+
 def system(command):
     code = subprocess.call(command, shell=True)
     return code << 8 if code >= 0 else -code
@@ -265,6 +292,8 @@ def sleep(seconds):
 
 start_thread, threading.Thread.start = threading.Thread.start, start
 sleep_thread, time.sleep = time.sleep, sleep
+wait_at_once, threading.Condition.wait = threading.Condition.wait, wait
+make_socket, socket.socket.__init__ = socket.socket.__init__, open_socket
 subprocess.Popen = Popen
 os.system = system
 os.putenv = os.unsetenv = lambda *_: None

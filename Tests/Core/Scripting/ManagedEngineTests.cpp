@@ -155,6 +155,9 @@ TEST_F(PythonEngine, EndsScriptsAtAnyMoment) {
       u"import subprocess; subprocess.run('sleep 100; sleep 100', shell=True)",
       u"import threading\ndef f():\n  while True: pass\nthreading.Thread(target=f).start()",
       u"Sleep(100000)",
+      u"import threading; threading.Event().wait()",
+      u"import socket\nwith socket.create_server(('localhost', 0)) as server: server.accept()",
+      u"import socket\na, b = socket.socketpair()\na.recv(1)",
   };
   for (const StringView script : scripts) {
     TPooledScriptEngine engine(FPool, u"Python", FAction);
