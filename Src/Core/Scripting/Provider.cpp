@@ -11,17 +11,15 @@ static const std::shared_ptr<const char>& CurrentThread() {
   return thread;
 }
 
-bool TKWScriptEngineProvider::TFreeEngine::IsForUs() const {
-  const auto thread = LastThread.lock();
-  return !thread || thread == CurrentThread();
-}
-
 Ref<IKWActionScriptEngine> TKWScriptEngineProvider::TakeFreeEngine(StringView language) {
   const std::lock_guard lock(FLock);
-  const auto found =
-      std::find_if(FFreeEngines.begin(), FFreeEngines.end(), [&](const TFreeEngine& free) {
-        return SameText(free.Engine->GetLanguage(), language) && free.IsForUs();
-      });
+  const auto find = [&](const std::shared_ptr<const char>& thread) {
+    return std::ranges::find_if(FFreeEngines, [&](const TFreeEngine& free) {
+      return free.LastThread.lock() == thread && SameText(free.Engine->GetLanguage(), language);
+    });
+  };
+  auto found = find(CurrentThread());
+  if (found == FFreeEngines.end()) found = find(nullptr);  // of a thread that has ended
   if (found == FFreeEngines.end()) return nullptr;
   const auto engine = found->Engine;
   FFreeEngines.erase(found);
@@ -53,8 +51,11 @@ void TKWScriptEngineProvider::ReleaseEngine(const Ref<IKWActionScriptEngine>& en
   engine->EngineReleased();
   if (!keep || !engine->GetCanCache()) return;
   const std::lock_guard lock(FLock);
-  const size_t forUs = std::ranges::count_if(FFreeEngines, &TFreeEngine::IsForUs);
-  if (forUs >= MostForAThread || FFreeEngines.size() >= MostFreeEngines) return;
+  const auto isOurs = [](const TFreeEngine& free) {
+    return free.LastThread.lock() == CurrentThread();
+  };
+  const size_t ours = std::ranges::count_if(FFreeEngines, isOurs);
+  if (ours >= MostOfAThread || FFreeEngines.size() >= MostFreeEngines) return;
   FFreeEngines.push_back({engine, CurrentThread()});
 }
 

@@ -20,12 +20,9 @@ class TKWScriptEngineProvider : public TWeakReferencedObject,
   struct TFreeEngine {
     Ref<IKWActionScriptEngine> Engine;
     std::weak_ptr<const char> LastThread;
-
-    /// Whether this thread may have it.
-    bool IsForUs() const;
   };
   /// While the programs of parallel branches run, the engine of each branch is free.
-  static constexpr size_t MostFreeEngines = 32, MostForAThread = 4;
+  static constexpr size_t MostFreeEngines = 32, MostOfAThread = 4;
 
   Ref<IKWActionScriptEngine> TakeFreeEngine(StringView language);
 
