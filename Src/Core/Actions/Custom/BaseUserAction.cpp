@@ -456,16 +456,21 @@ void TKWBaseUserAction::Inject(const Ref<IKWAction>& original) {
 
 // The program.
 
+/// The whole path, or an empty text. A mere name is sought as shells do, and only then in the
+/// current folder, where a file may have it by chance.
+static String FindProgram(const String& path) {
+  if (ExtractFilePath(path).empty()) {
+    if (const String found = TPathUtils::SearchPath({}, path); !found.empty()) return found;
+  }
+  if (!FileExists(path)) return {};
+  return TPathUtils::ExpandRelativePath(path, TPathUtils::GetCurrentDir());
+}
+
 std::optional<String> TKWBaseUserAction::FindExecutable(const String& path) {
-  const auto getWhole = [](const String& file) {
-    return TPathUtils::ExpandRelativePath(file, TPathUtils::GetCurrentDir());
-  };
-  if (FileExists(path)) return getWhole(path);
+  if (const String found = FindProgram(path); !found.empty()) return found;
   const auto expanded = TryExpandExpression(u"Executable Path", path, false);
   if (!expanded || expanded->empty()) return expanded;
-  if (FileExists(*expanded)) return getWhole(*expanded);
-  const bool hasFolder = !ExtractFilePath(*expanded).empty();
-  const String found = hasFolder ? String() : TPathUtils::SearchPath({}, *expanded);
+  const String found = FindProgram(*expanded);
   return found.empty() ? expanded : found;
 }
 

@@ -174,6 +174,15 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
                                    {u"GetStartDir", Format(u"return '%s';", folder)}});
   RunCopy({});
   EXPECT_EQ(GetStatus(), bsCompleted);
+
+  // Not what happens to have the name in the current folder.
+  TFileWriter::SaveToFile(folder + u"/true", u"", true);
+  const auto former = std::filesystem::current_path();
+  std::filesystem::current_path(RealPath(folder));
+  Load(u"Execute Program Action", {{u"GetExecutablePath", u"return 'true';"}});
+  RunCopy({});
+  std::filesystem::current_path(former);
+  EXPECT_EQ(GetStatus(), bsCompleted);
 }
 
 TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
