@@ -99,34 +99,53 @@ static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView
   return property && IsSettable(*property) ? property : nullptr;
 }
 
+static constexpr StringView CustomPrefix = u"as.";
+
+static bool IsCustomName(StringView name) {
+  return SameText(name.substr(0, CustomPrefix.size()), CustomPrefix);
+}
+
 bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name) {
-  constexpr StringView CustomPrefix = u"as.";
-  const auto reportUnknown = [line = FCurrentToken.Range.Start.Line, name] {
+  const int line = FCurrentToken.Range.Start.Line;
+  String value;
+  if (ReadPropertyValue(value)) {
+    SetProperty(object, name, value, line);
+    return true;
+  }
+  const bool isKnown = IsCustomName(name) || FindProperty(object, name);
+  return !isKnown && GetErrors().size() < MaxErrors;
+}
+
+bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView name) {
+  const int line = FCurrentToken.Range.Start.Line;
+  AdvanceToNext();
+  String script;
+  if (!ReadScript(script)) return false;
+  SetProperty(object, name, script, line);
+  return true;
+}
+
+void TDSLParser::SetProperty(TSerializableObject& object, StringView name, StringView value,
+                             int line) {
+  const auto reportUnknown = [=] {
     TDebugLogger::OutputDebugString(Format(u"Unknown property : %s in line %d", name, line));
   };
-  String value;
-  const bool isRead = ReadPropertyValue(value);
-  if (SameText(name.substr(0, CustomPrefix.size()), CustomPrefix)) {
-    if (!isRead) return false;
+  if (IsCustomName(name)) {
     name.remove_prefix(CustomPrefix.size());
     if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
       const String customName = LowerCase(name);
-      ReportFailure(customName, [&] {
-        custom->HasProperty(customName) ? custom->UpdateProperty(customName, value)
+      return ReportFailure(customName, [&] {
+        custom->HasProperty(customName) ? custom->UpdateProperty(customName, String(value))
                                         : reportUnknown();
       });
-      return true;
     }
   }
-  const TPropertyInfo* property = FindProperty(object, name);
-  if (!property) {
-    // What an unknown class had is no news.
-    const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
-    if (!isSkipped) reportUnknown();
-    return isRead || GetErrors().size() < MaxErrors;
+  if (const auto property = FindProperty(object, name)) {
+    return SetStoredText(object, *property, value, *FProject);
   }
-  if (isRead) SetStoredText(object, *property, value, *FProject);
-  return isRead;
+  // What an unknown class had is no news.
+  const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
+  if (!isSkipped) reportUnknown();
 }
 
 bool TDSLParser::ReadPropertyValue(String& value) {
@@ -155,15 +174,6 @@ String TDSLParser::ReadPropertyValueQuotedText() {
     if (!Expect(tkQuotedText)) return value;
     value += LineBreak;
   }
-}
-
-bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView name) {
-  AdvanceToNext();
-  String script;
-  if (!ReadScript(script)) return false;
-  if (const auto property = FindProperty(object, name))
-    SetStoredText(object, *property, script, *FProject);
-  return true;
 }
 
 bool TDSLParser::ReadScript(String& script) {

@@ -216,6 +216,7 @@ TEST_F(TextFormat, ReadsWhatPeopleWrite) {
     EXPECT_TRUE(item->Children.empty() && item->Count == 0);
   }
   EXPECT_EQ(LoadItem(u"secret = x")->Secret, u"x");
+  EXPECT_EQ(LoadItem(u"as.size >\nbeginscript\n  7\nendscript")->CustomSize, u"7\r\n");
   EXPECT_EQ(Load(u"PROJECT\nbegin\ras.name = x\r\nend  ")->Name, u"x");
 }
 
