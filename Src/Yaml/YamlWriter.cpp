@@ -263,7 +263,8 @@ void TYAMLWriterImpl::WriteFlow(const TYAMLValue& value) {
 
 // Whether a date can stand without quotes.
 static bool IsPlainDate(StringView text) {
-  return text.find(u": ") == text.npos && std::all_of(text.begin(), text.end(), [](char16_t c) {
+  return text.find(u": ") == text.npos && !text.ends_with(u':') &&
+         std::all_of(text.begin(), text.end(), [](char16_t c) {
            return IsDigit(c) || IsLetter(c) || StringView(u" +-.:").find(c) != StringView::npos;
          });
 }
