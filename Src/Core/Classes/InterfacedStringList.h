@@ -4,7 +4,7 @@
 
 namespace Lumra {
 
-/// Objects known by a text: the targets of a project, the loaded packages.
+/// Objects known by a text, for hosts and packages.
 class TInterfacedStringList : public TStringList {
  public:
   /// Changes nothing when the index is outside the list.
