@@ -41,7 +41,9 @@ void TTargetRunner::RunStep(TStep& step) {
     action.LogError(u"Error in Action Local variables : " + *error);
     return;
   }
-  if (RunInWindow(step)) SetNextAction(ChooseNextAction(step));
+  if (!RunInWindow(step)) return;
+  const TActionWindow::TOpening opening(FWindow, step.Action);  // loops have a script for each pass
+  if (!IsInterrupted()) SetNextAction(ChooseNextAction(step));
 }
 
 /// Tells the host whether it can terminate the action now. The next action follows at once, so its

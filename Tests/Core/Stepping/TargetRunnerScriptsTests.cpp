@@ -172,6 +172,10 @@ TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
     ExpectEndOfScript(*Next);
     SetScript(name, {});
   }
+  const auto loop = Add<TLoop>(Default, 2);
+  const auto child = Add<TWork>(loop);
+  loop->GetScriptByName(u"OnBeforeEachIteration")->SetScript(u"while (true) {}");
+  ExpectEndOfScript(*child);
 }
 
 TEST_F(TargetRunnerScripts, OfMessagesEndNoRun) {

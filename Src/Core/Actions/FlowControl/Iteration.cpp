@@ -165,6 +165,7 @@ void TIteration::GetNextActionSource(TKWNextActionSourceState state, TKWNextActi
 void TIteration::Reset() {
   FPlace = TPlace::Outside;
   FMustExit = false;
+  FError.clear();
   FCount.reset();
 }
 
