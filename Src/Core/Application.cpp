@@ -129,7 +129,7 @@ bool TKWApplication::SaveProject(const String& name, bool attachToNewProject) {
 void TKWApplication::NewProject() {
   FProjectLoaded = FProjectIsReadOnly = false;
   FProject = TCoreIoC::Resolve<IKWProject>();
-  FFileName.clear();
+  FFileName = u"";
   FWatchList.clear();
   CloseLog();
   SetParentApplication(nullptr, false);
@@ -139,7 +139,7 @@ void TKWApplication::NewProject() {
 
 void TKWApplication::CloseProject() {
   CloseLog();
-  FFileName.clear();
+  FFileName = u"";
   FProjectLoaded = false;
   if (const auto project = std::exchange(FProject, nullptr)) {
     project->GetVariables()->SetParentNamespace(nullptr);
@@ -154,14 +154,14 @@ void TKWApplication::CloseProject() {
 }
 
 TProjectFileVersion TKWApplication::GetProjectFileVersion() const {
-  const String extension = LowerCase(ExtractFileExt(FFileName));
+  const String extension = LowerCase(ExtractFileExt(GetProjectFileName()));
   const bool isOld = extension.starts_with(u".kwp") || extension.starts_with(u".kwz");
   const TProjectFileVersion version = GetProjectVersion(extension).Version;
   return isOld && version != TProjectFileVersion::pfInvalid ? version : cCurrentProjectFileVersion;
 }
 
 String TKWApplication::ExportProjectAsXML(bool withEnvironment, bool withSystemVariables) {
-  FProject->SetName(String(ExtractFileName(FFileName)));
+  FProject->SetName(String(ExtractFileName(GetProjectFileName())));
   TLMXMLWriter writer;
   writer.WriteObject(*Supports<ISerializable>(FProject));
   if (withEnvironment) writer.WriteObject(*Supports<ISerializable>(FEnvironmentVariables));

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "Base/Guarded.h"
 #include "Core/Interfaces/Logging.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/ProjectInfo.h"
@@ -119,7 +120,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   String FTmpFile;                    // the log, if it is a temporary one
   bool FUseTemporaryLogFile = false;  // whoever loaded the project wants it so
   Ref<IKWProject> FProject;
-  String FFileName;
+  TGuarded<String> FFileName;  // a host may save a project that runs under another name
   std::vector<String> FWatchList;
   TKWAPDefnNotFoundProc FKWAPDefnNotFoundProc;
   bool FProjectLoaded = false, FProjectIsReadOnly = false, FIsInteractive = false;

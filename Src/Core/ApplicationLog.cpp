@@ -55,7 +55,7 @@ void TKWApplication::OpenNewTemporaryLogFile() {
 void TKWApplication::MoveLog(const String& projectFileName) {
   if (!FLogFile || !FLogFile->GetIsOpen()) return;
   const bool isTemporary = !FTmpFile.empty() && !FUseTemporaryLogFile;
-  if (TFileInfo::IsFileSameExceptExt(projectFileName, FFileName) && !isTemporary) return;
+  if (TFileInfo::IsFileSameExceptExt(projectFileName, GetProjectFileName()) && !isTemporary) return;
   const String fileName = SanitiseLogFileName(ChangeFileExt(projectFileName, u".kwl8"));
   if (fileName == FLogFile->GetFileName()) return;  // of two projects that share their log
   FLogReceiver->WaitForExportReady({});
@@ -80,10 +80,11 @@ void TKWApplication::DeleteTemporaryLogFile() {
 }
 
 String TKWApplication::GetLogFileName(TProjectLogMode mode) {
-  const String oldName = SanitiseTextOld(FFileName), name = SanitiseText(FFileName);
+  const String project = GetProjectFileName();
+  const String oldName = SanitiseTextOld(project), name = SanitiseText(project);
   // Unless it belongs to another project, which has that very name.
   const bool hasOldLog =
-      FileExists(oldName + u".kwl8") && !FileExists(oldName + String(ExtractFileExt(FFileName)));
+      FileExists(oldName + u".kwl8") && !FileExists(oldName + String(ExtractFileExt(project)));
   const String fileName = (hasOldLog ? oldName : name) + u".kwl8";
   const String folder = mode == TProjectLogMode::UseConfig ? FindMappedFolder() : String();
   return folder.empty() ? fileName : JoinPath(folder, ExtractFileName(fileName));
@@ -91,7 +92,7 @@ String TKWApplication::GetLogFileName(TProjectLogMode mode) {
 
 /// A file beside the project may have a folder for each user of each machine.
 String TKWApplication::FindMappedFolder() {
-  const String mapName = ChangeFileExt(FFileName, u".kwlcfg");
+  const String mapName = ChangeFileExt(GetProjectFileName(), u".kwlcfg");
   if (!FileExists(mapName)) return {};
   const TLumraIniFile map(mapName);
   static constexpr StringView Default = u"default";
@@ -100,8 +101,9 @@ String TKWApplication::FindMappedFolder() {
     for (const StringView name : {StringView(user), Default}) {
       const String value = map.ReadString(section, name, {});
       if (value.empty()) continue;
-      const String folder = TPathUtils::ExpandRelativePath(
-          ExpandExpression(value, GetVariableNameSpace(), true), ExtractFilePath(FFileName));
+      const String folder =
+          TPathUtils::ExpandRelativePath(ExpandExpression(value, GetVariableNameSpace(), true),
+                                         ExtractFilePath(GetProjectFileName()));
       if (CreateFolder(folder)) return folder;
     }
   }
@@ -122,13 +124,15 @@ bool TKWApplication::ExportCurrentLog(IStringExpand* expander, const TLogExport&
   if (waitForCompletion && FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
   const bool isOfParent = FParentAppInstance && settings.Options.Contains(eoExportFromRoot);
   return isOfParent ? Export(expander, settings, {}, {}, FParentAppInstance->GetProjectFileName())
-                    : Export(expander, settings, {}, ExtractFileName(FFileName), FFileName);
+                    : Export(expander, settings, {}, ExtractFileName(GetProjectFileName()),
+                             GetProjectFileName());
 }
 
 bool TKWApplication::ExportTargetLog(IStringExpand* expander, const String& targetID,
                                      const TLogExport& settings, const String& sourceID) {
   if (FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
-  return Export(expander, settings, {.TargetID = targetID}, ExtractFileName(FFileName), FFileName);
+  return Export(expander, settings, {.TargetID = targetID}, ExtractFileName(GetProjectFileName()),
+                GetProjectFileName());
 }
 
 bool TKWApplication::ExportActionLog(IStringExpand* expander, const String& actionID,
@@ -136,7 +140,7 @@ bool TKWApplication::ExportActionLog(IStringExpand* expander, const String& acti
                                      const String& sourceID) {
   if (FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
   return Export(expander, settings, {.ActionID = actionID, .IncludeChildren = isRecursive}, {},
-                FFileName);
+                GetProjectFileName());
 }
 
 /// Of the latest build. When that has not been written, no earlier one may stand for it.

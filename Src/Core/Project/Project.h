@@ -1,7 +1,9 @@
 #pragma once
 
+#include <atomic>
 #include <mutex>
 
+#include "Base/Guarded.h"
 #include "Core/FileSets/Services.h"
 #include "Core/Interfaces/Project.h"
 #include "Core/Interfaces/Scripts.h"
@@ -91,10 +93,11 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   bool HasCryptoLevel() const { return FCryptoAlgorithm != TCryptoAlgorithm::Blowfish; }
   TScripts GetScripts() const;
 
-  String FName, FProjectID, FProjectAuthor, FProjectNotes, FFileName;
+  // A host may change them while the project runs.
+  TGuarded<String> FName, FProjectID, FProjectAuthor, FProjectNotes, FFileName;
   String FEncryptedEditPassword;
   TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
-  bool FModified = true;
+  std::atomic<bool> FModified = true;
   bool FIsIncluded = false;
   const Ref<TVariableNamespace> FVariables = New<TVariableNamespace>();
   const Ref<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
