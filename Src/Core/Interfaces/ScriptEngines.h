@@ -105,8 +105,14 @@ class IKWScriptEngineProvider : public virtual IInterface {
   virtual Ref<IKWActionScriptEngine> GetEngine(StringView language, bool noCache = false) = 0;
   /// Unbinds the engine too. From then on it may serve another thread.
   virtual void ReleaseEngine(const Ref<IKWActionScriptEngine>& engine, bool keep = true) = 0;
-  /// The first that is bound to the action, or none.
-  virtual Ref<IKWActionScriptEngine> GetEngineForAction(const IKWAction& action) const = 0;
+  /// Those that are bound to the action. The script of each may run within that of the one before.
+  virtual std::vector<Ref<IKWActionScriptEngine>> GetEnginesForAction(
+      const IKWAction& action) const = 0;
+  /// The first of them, or none.
+  Ref<IKWActionScriptEngine> GetEngineForAction(const IKWAction& action) const {
+    const auto engines = GetEnginesForAction(action);
+    return engines.empty() ? nullptr : engines.front();
+  }
 
   /// At start-up. The first of a language counts.
   virtual void RegisterEngineClass(const TScriptEngineClass& engineClass) = 0;

@@ -59,17 +59,15 @@ void TKWScriptEngineProvider::ReleaseEngine(const Ref<IKWActionScriptEngine>& en
   FFreeEngines.push_back({engine, CurrentThread()});
 }
 
-Ref<IKWActionScriptEngine> TKWScriptEngineProvider::GetEngineForAction(
+std::vector<Ref<IKWActionScriptEngine>> TKWScriptEngineProvider::GetEnginesForAction(
     const IKWAction& action) const {
-  std::vector<Ref<IKWActionScriptEngine>> busy;
+  std::vector<Ref<IKWActionScriptEngine>> engines;
   {
     const std::lock_guard lock(FLock);
-    busy = FBusyEngines;
+    engines = FBusyEngines;
   }
-  const auto found = std::find_if(busy.begin(), busy.end(), [&](const auto& engine) {
-    return engine->GetAction().Get() == &action;
-  });
-  return found == busy.end() ? nullptr : *found;
+  std::erase_if(engines, [&](const auto& engine) { return engine->GetAction().Get() != &action; });
+  return engines;
 }
 
 void TKWScriptEngineProvider::RegisterEngineClass(const TScriptEngineClass& engineClass) {

@@ -9,7 +9,8 @@ class TKWScriptEngineProvider : public TWeakReferencedObject,
  public:
   Ref<IKWActionScriptEngine> GetEngine(StringView language, bool noCache) override;
   void ReleaseEngine(const Ref<IKWActionScriptEngine>& engine, bool keep) override;
-  Ref<IKWActionScriptEngine> GetEngineForAction(const IKWAction& action) const override;
+  std::vector<Ref<IKWActionScriptEngine>> GetEnginesForAction(
+      const IKWAction& action) const override;
   void RegisterEngineClass(const TScriptEngineClass& engineClass) override;
   const TScriptEngineClass* FindEngineClass(StringView language) const override;
   std::vector<String> GetLanguages() const override;

@@ -184,15 +184,15 @@ void TTargetRunner::Continue(TTargetState state) {
 
 void TTargetRunner::InteruptWithPause() { FState->Change({asRunning, asStepping}, asPausing); }
 
-/// Tries again for a while, since the script may only be about to begin.
-static void InterruptScript(const IKWAction& action, const TTargetRunnerState& state) {
+/// Tries again for a while, since the innermost script may only be about to begin.
+static void InterruptScripts(const IKWAction& action, const TTargetRunnerState& state) {
   const auto engines = TCoreIoC::Resolve<IKWScriptEngineProvider>();
   constexpr int Few = 2, Most = 1000;
   for (int tries = 1;; ++tries) {
-    const auto engine = engines->GetEngineForAction(action);
-    if (!engine) return;
-    const bool isRunning = engine->IsRunning();
-    engine->InterruptScript(action);
+    const auto bound = engines->GetEnginesForAction(action);
+    if (bound.empty()) return;
+    const bool isRunning = bound.back()->IsRunning();
+    for (const auto& engine : bound) engine->InterruptScript(action);
     if (isRunning || tries >= (state.IsScriptRunning() ? Most : Few)) return;
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
@@ -204,7 +204,7 @@ void TTargetRunner::InteruptWithStop() {
   FCommandEvent.Set();
   FWindow.Call([this](IKWAction& action) {
     action.StopSignalled();
-    InterruptScript(action, *FState);
+    InterruptScripts(action, *FState);
   });
 }
 
@@ -212,7 +212,7 @@ void TTargetRunner::InteruptWithTerminateAction() {
   FWindow.Call([this](IKWAction& action) {
     FState->Change({asPausing, asStepping, asRunning, asStopping}, asInteruptStopping);
     if (action.GetCanTerminate()) action.TerminateAction();
-    InterruptScript(action, *FState);
+    InterruptScripts(action, *FState);
   });
 }
 

@@ -194,7 +194,10 @@ TEST_F(TargetRunnerScripts, OfMessagesHoldUpNoStop) {
   const auto last = Add<TWork>(Default);
   const struct {
     const char16_t *Before, *OnMessage;
-  } cases[] = {{u"", u"while (true) {}"}, {u"while (true) {}", u"StatusMessage.StatusTag"}};
+  } cases[] = {{u"", u"while (true) {}"},
+               {u"syntax (", u"while (true) {}"},
+               {u"while (true) Action.Echo('x')", u"while (true) {}"},
+               {u"while (true) {}", u"StatusMessage.StatusTag"}};
   for (const auto& each : cases) {
     talker->GetScriptByName(u"BeforeAction")->SetScript(each.Before);
     talker->GetScriptByName(u"OnStatusMessage")->SetScript(each.OnMessage);
