@@ -1,8 +1,4 @@
-#include <gtest/gtest.h>
-
-#include "Base/Threads.h"
-#include "Platform/ScriptLanguage.h"
-#include "Tests/Platform/JavaScript/FakeObject.h"
+#include "Tests/Platform/ScriptLanguageTest.h"
 
 namespace Lumra {
 namespace {
@@ -26,42 +22,23 @@ String Show(const EScriptError& error) {
          NumberToText(error.Column);
 }
 
-class JavaScript : public testing::Test {
+class JavaScript : public TScriptLanguageTest {
  protected:
-  JavaScript() {
-    // The first member is the default one.
+  JavaScript() : TScriptLanguageTest(u"javascript") {
     FAction->AddMethod(u"Items", [](TInvokeKind kind, std::span<Variant> arguments) -> Variant {
       if (arguments.empty()) return u"all items";
       if (kind != TInvokeKind::Put) return u"item " + arguments[0].AsText();
       throw EListError(u"No item " + arguments[0].AsText() + u" for " + Show(arguments[1]));
     });
-    FAction->AddProperty(u"Name", u"Compile");
-    FAction->AddProperty(u"Parent", Ref<IInterface>());
-    FAction->AddMethod(u"Join", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
-      return Variant(std::vector<Variant>(arguments.begin(), arguments.end()));
-    });
+    AddMembers();
     FAction->AddMethod(u"_NewEnum", [](TInvokeKind, std::span<Variant>) -> Variant {
       return Variant(std::vector<Variant>{u"a", u"b"});
     });
-    FVariables->AddProperty(u"Version", 7);
     FVariables->AddProperty(u"Proxy", u"http://proxy");
     const auto owner = New<TFakeObject>();
     owner->AddProperty(u"Name", u"me");
     FVariables->AddProperty(u"Owner", Ref<IDispatch>(owner));
-    FVariables->AddProperty(u"Date", u"of the project");
     FVariables->AddProperty(u"Started", EncodeDateTime({.Year = 2024, .Month = 7, .Hour = 15}));
-    FVariables->AddMethod(u"Fail", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
-      throw EConvertError(arguments[0].AsText());
-    });
-    FVariables->AddMethod(u"Run", [this](TInvokeKind, std::span<Variant> arguments) -> Variant {
-      return *FLanguage->Call(arguments[0].AsText(), arguments.subspan(1));
-    });
-    AddItems();
-  }
-
-  void AddItems() {
-    FLanguage->AddNamedItem(u"Action", FAction, false);
-    FLanguage->AddNamedItem(u"Variables", FVariables, true);
   }
 
   String Eval(StringView text) {
@@ -84,9 +61,6 @@ class JavaScript : public testing::Test {
       return Show(error);
     }
   }
-
-  const Ref<TFakeObject> FAction = New<TFakeObject>(), FVariables = New<TFakeObject>();
-  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"javascript");
 };
 
 TEST_F(JavaScript, UsesObjectsOfTheProgram) {
@@ -331,11 +305,6 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
 }
 
 TEST_F(JavaScript, InterruptEndsWhateverRuns) {
-  using TClock = std::chrono::steady_clock;
-  FVariables->AddMethod(u"Wait", [](TInvokeKind, std::span<Variant>) -> Variant {
-    TEvent().Wait(5);
-    return {};
-  });
   for (const StringView script :
        {u"while (true) {}", u"function f() { throw 1 } while (true) { try { f() } catch (e) {} }",
         u"while (true) { try { while (true) {} } finally { while (true) {} } }",
@@ -343,24 +312,8 @@ TEST_F(JavaScript, InterruptEndsWhateverRuns) {
         u"function endless() { while (true) {} } while (true) { try { Run('endless') } catch (e) "
         u"{} }",
         u"[2, 1].sort(function() { while (true) {} })"}) {
-    TEvent hasBegun;
-    FVariables->AddMethod(u"Begin", [&](TInvokeKind, std::span<Variant>) -> Variant {
-      hasBegun.Set();
-      return {};
-    });
-    TClock::time_point interrupted;
-    const TThread other(u"Interrupts", [&] {
-      hasBegun.Wait();
-      TEvent().Wait(30);
-      interrupted = TClock::now();
-      FLanguage->Interrupt();
-    });
-    EXPECT_EQ(Eval(u"Begin(); " + String(script)), u": Script execution interrupted. @0:0");
-    EXPECT_LT(TClock::now() - interrupted, std::chrono::seconds(10)) << ToUtf8(script);
-    EXPECT_EQ(Eval(u"1"), u": Script execution interrupted. @0:0");
-    FLanguage->Close();
-    AddItems();
-    EXPECT_EQ(Eval(u"Version"), u"7");
+    SCOPED_TRACE(ToUtf8(script));
+    ExpectEndWhenInterrupted([&] { return Eval(u"Begin(); " + String(script)); });
   }
 }
 

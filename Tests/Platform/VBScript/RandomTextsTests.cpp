@@ -5,7 +5,7 @@
 #include "Base/Environment.h"
 #include "Base/Threads.h"
 #include "Platform/ScriptLanguage.h"
-#include "Tests/Platform/JavaScript/FakeObject.h"
+#include "Tests/Platform/ScriptLanguageTest.h"
 
 namespace Lumra {
 namespace {
