@@ -27,7 +27,8 @@ def get_run():
 
 def outdent(text):
     """A script stands in its file as deep as people like."""
-    return textwrap.dedent(text.replace("\r\n", "\n")) if text[:1].isspace() else text
+    is_deep = text.lstrip("\r\n")[:1].isspace()
+    return textwrap.dedent(text.replace("\r\n", "\n")) if is_deep else text
 
 
 class Stopped(BaseException):
