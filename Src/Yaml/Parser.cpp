@@ -602,8 +602,11 @@ void TYAMLParser::SkipComments() {
 }
 
 void TYAMLParser::AssignPendingComments(TYAMLCollection& collection) {
+  const bool isRoot = FDepth == 1;
+  if (FPendingComments.empty() || (isRoot && FIsAtHead)) return;
   for (const TComment& comment : FPendingComments) collection.AddComment(comment.Text);
   FPendingComments.clear();
+  FIsAtHead = false;
 }
 
 void TYAMLParser::TakeComment(TYAMLValue& value, int line) {

@@ -79,7 +79,8 @@ class TYAMLParser {
   void ParseTAGDirective(StringView value);
 
   void SkipComments();
-  /// A collection has the comments that stand before it, a document also those at its end.
+  /// A collection has the comments that stand before it, a document those at its end. Those at its
+  /// head go to the first collection within the root, or else to the root.
   void AssignPendingComments(TYAMLCollection& collection);
   /// A comment behind a value, on its line, is the value's own.
   void TakeComment(TYAMLValue& value, int line);
@@ -90,6 +91,7 @@ class TYAMLParser {
   const TYAMLToken& FToken = FLexer.GetToken();
   std::map<String, TAnchored, std::less<>> FAnchors;
   std::vector<TComment> FPendingComments;  // not yet part of a value
+  bool FIsAtHead = true;                   // no collection has got any
   TYAMLVersionDirective FYAMLVersion;
   bool FHasYAMLDirective = false;
   std::vector<TYAMLTagDirective> FTagDirectives;

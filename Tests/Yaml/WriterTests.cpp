@@ -41,7 +41,8 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"a: 0755|b: 1.0|c: 0x76|d: No|e: +1|f: 'No'|on: push|",
            u"a: !Ref x|b: !GetAtt|  - c|  - d|e: |",
            u"- !Sub a|- !Join|  - b|- !Map|  c: 1|- d: !x 1|  e: !y|    f: 2|",
-           u"# head|a: 1 # one|b:|  # second|  c: 2|d:  # third|",
+           u"a: 1 # one|b:|  # second|  c: 2|d:  # third|",
+           u"# head|a: 1|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
            u"# nothing|# but comments||",
        }) {
@@ -56,6 +57,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
   // Comments go with what they stand before, or behind.
   EXPECT_EQ(Rewritten(u"a: [1] # one\nb: 2 # two"), u"a:|  # one|  - 1|b: 2 # two|");
   EXPECT_EQ(Rewritten(u"a: |\n  x\n# first\nb:\n  c: 1"), uR"(a: "x\n"|b:|  # first|  c: 1|)");
+  EXPECT_EQ(Rewritten(u"# head\na: 1\nb:\n  c: 2"), u"a: 1|b:|  # head|  c: 2|");
 }
 
 TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
