@@ -211,7 +211,8 @@ void TTargetRunner::InteruptWithStop() {
 void TTargetRunner::InteruptWithTerminateAction() {
   FWindow.Call([this](IKWAction& action) {
     FState->Change({asPausing, asStepping, asRunning, asStopping}, asInteruptStopping);
-    if (action.GetCanTerminate()) action.TerminateAction();
+    // One that cannot be terminated has a script that can. It must not be tried again.
+    action.GetCanTerminate() ? action.TerminateAction() : action.StopSignalled();
     InterruptScripts(action, *FState);
   });
 }

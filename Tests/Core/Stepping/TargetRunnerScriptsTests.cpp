@@ -174,8 +174,12 @@ TEST_F(TargetRunnerScripts, EndWhenTheHostSaysSo) {
   }
   const auto loop = Add<TLoop>(Default, 2);
   const auto child = Add<TWork>(loop);
-  loop->GetScriptByName(u"OnBeforeEachIteration")->SetScript(u"while (true) {}");
-  ExpectEndOfScript(*child);
+  loop->SetMaxRetryAttempts(1);
+  loop->SetRtryPauseInterval(1'000'000);
+  for (const char16_t* name : {u"OnBeforeEachIteration", u"OnFirstRun"}) {
+    loop->GetScriptByName(name)->SetScript(u"while (true) {}");
+    ExpectEndOfScript(*child);
+  }
 }
 
 TEST_F(TargetRunnerScripts, OfMessagesEndNoRun) {
