@@ -113,8 +113,9 @@ TEncoding TEncoding::Detect(std::string_view bytes) {
   for (const TEncoding encoding : {UTF8, UTF16LE, UTF16BE}) {
     if (bytes.starts_with(encoding.GetPreamble())) return encoding;
   }
-  bytes.remove_prefix(std::find_if_not(bytes.begin(), bytes.end(), IsAscii) - bytes.begin());
-  return bytes.empty() ? ASCII : IsUtf8(bytes) ? UTF8 : ANSI;
+  char bits = 0;
+  for (const char byte : bytes) bits |= byte;
+  return IsAscii(bits) ? ASCII : IsUtf8(bytes) ? UTF8 : ANSI;
 }
 
 TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding) {

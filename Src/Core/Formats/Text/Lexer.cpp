@@ -3,6 +3,7 @@
 namespace Lumra {
 
 using enum TDSLTokenKind;
+using namespace std::literals;
 
 TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
   static constexpr struct {
@@ -25,21 +26,21 @@ TToken<TDSLTokenKind> TDSLLexer::Next() {
     case u' ':
     case u'\t':
       FReader.ReadWhile(IsBlank);
-      return CreateToken(tkWhiteSpace, u"White Space");
+      return CreateToken(tkWhiteSpace, u"White Space"sv);
     case u'\r':
     case u'\n':
       if (c == u'\r' && FReader.Peek() == u'\n') FReader.Read();
-      return CreateToken(tkLineEnd, u"CRLF");
+      return CreateToken(tkLineEnd, u"CRLF"sv);
     case u'=':
-      return CreateToken(tkEquals, u"=");
+      return CreateToken(tkEquals, u"="sv);
     case u'>':
-      return CreateToken(tkGreaterThan, u">");
+      return CreateToken(tkGreaterThan, u">"sv);
     case u'+':
-      return CreateToken(tkPlus, u"+");
+      return CreateToken(tkPlus, u"+"sv);
     case u'"':
       return NextQuotedText();
     case u'\0':
-      return CreateToken(tkUnknown, u"NUL");
+      return CreateToken(tkUnknown, u"NUL"sv);
     default:
       return NextWord();
   }
@@ -58,8 +59,11 @@ TToken<TDSLTokenKind> TDSLLexer::NextWord() {
 }
 
 TToken<TDSLTokenKind> TDSLLexer::NextQuotedText() {
+  const auto isPlain = [](char16_t c) {
+    return c > u'\\' || (c != u'"' && c != u'\\' && c != u'\r' && c != u'\n' && c);
+  };
   TTextReader end = FReader;
-  for (char16_t c; (c = end.Peek()) && c != u'"';) {
+  for (char16_t c; end.ReadWhile(isPlain), (c = end.Peek()) && c != u'"';) {
     end.Read();
     if (c == u'\\' && end.Peek()) end.Read();
   }
