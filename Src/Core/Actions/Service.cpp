@@ -58,6 +58,10 @@ void TCoreActionService::RegisterCustomAction(TKWActionTypeData type, const Stri
   if (serializeAs.empty()) {
     throw Exception(u"Action [" + type.Name + u"] had no serialize as value");
   }
+  // In a file the name is enough to tell the first type that has it.
+  if (!TSerializationRegistry::FindClass(serializeAs)) {
+    TSerializationRegistry::RegisterProxy(*type.ActionClass, serializeAs, type.ActionTypeID);
+  }
   TSerializationRegistry::RegisterClass(*type.ActionClass, serializeAs);
   if (IsIcon(bitmap)) type.ImageIndex = AddImage({.Bitmap = bitmap});
   Add(std::move(type));

@@ -51,7 +51,11 @@ void TKWBaseUserAction::Describe(TDescription<TKWBaseUserAction, TKWMultiExecAct
 
 void TKWBaseUserAction::CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) {
   TKWMultiExecAction::CreateEx(parent, serializeAs);
-  if (TSerializationRegistry::FindClass(serializeAs)) FSerializeAs = serializeAs;
+  String id;
+  if (!TSerializationRegistry::FindClass(serializeAs, &id)) return;
+  FSerializeAs = serializeAs;
+  // Who writes a project by hand need not give the ID too.
+  if (!id.empty()) SetActionTypeID(id);
 }
 
 String TKWBaseUserAction::GetActionTypeID() const { return GetActionDef() ? FTypeID : String(); }
@@ -242,7 +246,7 @@ String TKWBaseUserAction::GetTagText(StringView name) const {
 
 String TKWBaseUserAction::GetFormattedDescription() const {
   // Who has written a project by hand needs to know which action is wrong.
-  if (InternalGetActionName().empty()) return FTypeID.empty() ? u"(no ActionTypeID)" : FTypeID;
+  if (InternalGetActionName().empty()) return FTypeID;
   const String format = GetActionDef() ? GetActionDef()->DescriptionFormat : String();
   if (format.empty() || format == u"{Action Name}") return InternalGetActionName();
   String text =

@@ -59,6 +59,12 @@ TEST_F(BaseUserAction, DescribesItselfByItsProperties) {
   EXPECT_FALSE(timed->GetEnableTimeout());
 }
 
+TEST_F(BaseUserAction, NeedsOnlyItsNameInAFile) {
+  Open(u"demo.base\nbegin\nas.source = b.txt\nend");
+  EXPECT_EQ(GetAction()->GetActionTypeID(), u"{B1}");
+  EXPECT_EQ(GetAction()->GetDescription(), u"Copy b.txt");
+}
+
 TEST_F(BaseUserAction, LogsItsPropertiesWithoutSecrets) {
   auto log = RunAction(
       u"demo.base\nbegin\nactiontypeid = \"{B1}\"\nas.key = nQllZHqN\n"
