@@ -36,7 +36,8 @@ class TTextReader {
   }
   /// Reads on as long as the test holds for the next character. It must not for line ends.
   template <class TTest> void ReadWhile(TTest test) {
-    while (!GetIsAtEnd() && test(FText[FOffset - 1])) ++FOffset;
+    const auto next = FText.begin() + FOffset - 1;
+    FOffset += int(std::find_if_not(next, FText.end(), test) - next);
   }
 
  private:

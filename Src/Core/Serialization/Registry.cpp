@@ -1,11 +1,29 @@
 #include "Core/Serialization/Registry.h"
 
+#include <unordered_map>
+
 #include "Base/StringList.h"
 #include "Core/Serialization/SerializableObject.h"
 
 namespace Lumra {
 
 namespace {
+
+/// Each object in a file asks for its class, and most names begin alike: that makes an ordered map
+/// slow.
+struct TNameHash {
+  using is_transparent = void;
+  size_t operator()(StringView name) const {
+    size_t hash = 0;
+    for (const char16_t c : name) hash = hash * 31 + (c | 0x20);  // the same for "A" and "a"
+    return hash;
+  }
+};
+struct TIsSameName {
+  using is_transparent = void;
+  bool operator()(StringView a, StringView b) const { return SameText(a, b); }
+};
+template <class T> using TNameTable = std::unordered_map<String, T, TNameHash, TIsSameName>;
 
 struct TSerializationInfo {
   const TClassInfo* ClassType;
@@ -14,11 +32,11 @@ struct TSerializationInfo {
 
 struct TRegistrations {
   std::map<const TClassInfo*, String> SerializeNames;
-  TNameMap<const TClassInfo*> ClassesByClassName;
-  TNameMap<TSerializationInfo> ClassesBySerializeName;
-  TNameMap<String> ClassAliases;
-  std::map<const TTypeInfo*, TNameMap<String>> EnumValueAliases;
-  TNameMap<TTypeConversion> TypeConversions;  // by the old and the new name
+  TNameTable<const TClassInfo*> ClassesByClassName;
+  TNameTable<TSerializationInfo> ClassesBySerializeName;
+  TNameTable<String> ClassAliases;
+  std::map<const TTypeInfo*, TNameTable<String>> EnumValueAliases;
+  TNameTable<TTypeConversion> TypeConversions;  // by the old and the new name
 };
 
 TRegistrations& Registrations() {
@@ -26,7 +44,7 @@ TRegistrations& Registrations() {
   return registrations;
 }
 
-template <class T> const T* Find(const TNameMap<T>& map, StringView name) {
+template <class T> const T* Find(const TNameTable<T>& map, StringView name) {
   const auto found = map.find(name);
   return found == map.end() ? nullptr : &found->second;
 }

@@ -15,7 +15,8 @@ TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
                   {u"endscript", tkEndScript},
                   {u"project", tkProject}};
   for (const auto& [keyword, kind] : Keywords) {
-    if (SameText(word, keyword)) return kind == tkProject && !allowProject ? tkText : kind;
+    if (word.size() != keyword.size() || !SameText(word, keyword)) continue;
+    return kind == tkProject && !allowProject ? tkText : kind;
   }
   return tkText;
 }
@@ -25,7 +26,7 @@ TToken<TDSLTokenKind> TDSLLexer::Next() {
   switch (const char16_t c = FReader.Read()) {
     case u' ':
     case u'\t':
-      FReader.ReadWhile(IsBlank);
+      FReader.ReadWhile([](char16_t next) { return IsBlank(next); });
       return CreateToken(tkWhiteSpace, u"White Space"sv);
     case u'\r':
     case u'\n':

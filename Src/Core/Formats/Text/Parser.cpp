@@ -164,15 +164,14 @@ bool TDSLParser::ReadPropertyValue(String& value) {
 }
 
 String TDSLParser::ReadPropertyValueQuotedText() {
-  String value;
+  String value = UnEscapeString(FCurrentToken.Text);
   for (;;) {
-    value += UnEscapeString(FCurrentToken.Text);
     AdvanceToNext();
     SkipWhiteSpace();
     if (!AdvanceToNextIf(tkPlus)) return value;
     SkipBlanks();
     if (!Expect(tkQuotedText)) return value;
-    value += LineBreak;
+    value.append(LineBreak).append(UnEscapeString(FCurrentToken.Text));
   }
 }
 
