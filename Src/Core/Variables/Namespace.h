@@ -35,7 +35,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
 
-  String GetID() const override { return FID; }
+  String GetID() const override { return FID.ToText(); }
   String GetName() const override;
   void SetName(const String& name) override;
   TVariableScope GetNameSpaceScope() const override;
@@ -90,10 +90,8 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void Lock() override { FLock.Acquire(); }
   void Unlock() override { FLock.Release(); }
 
- protected:
-  void Create() override;
-
  private:
+  TVariableExpanderFunc GetExpander();
   /// An empty one, with the name, scope, parent and message channel of this.
   Ref<TVariableNamespace> NewBeside() const;
   void ChangeVariable(StringView name, const Variant& value,
@@ -106,7 +104,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset);
   void ForgetMacrosAndPasswords();
 
-  const String FID = NewGuidText();
+  const TGuid FID = NewGuid();
   mutable TCriticalSection FLock;
   String FName = u"No name";
   TVariableScope FScope = TVariableScope::vtLocal;
@@ -117,7 +115,6 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   /// As they were at this number of KindChanges.
   mutable std::vector<Ref<IVariable>> FMacrosAndPasswords;
   mutable std::optional<unsigned> FKindChanges;
-  TVariableExpanderFunc FExpander;
 };
 
 /// Held by whoever reads a value to write it back changed, since the branches of a run share

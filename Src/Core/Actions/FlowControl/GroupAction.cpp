@@ -33,6 +33,7 @@ std::vector<String> TGroupAction::GetDefinedVariables() const {
 }
 
 void TGroupAction::ResetLocalVariablesEx(bool raiseExceptions) {
+  if (!ActionHasVariables()) return;  // as most groups
   FVariables->ResetVariables(*New<TVariableAntiRecursion>(), raiseExceptions, true, {},
                              GetExpander());
 }
