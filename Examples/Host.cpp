@@ -3,6 +3,7 @@
 #include <csignal>
 #include <filesystem>
 #include <iostream>
+#include <map>
 #include <set>
 
 #include "Base/Environment.h"
@@ -26,6 +27,7 @@
 #include "Core/Utils/ErrorReporting.h"
 #include "Core/Utils/Path.h"
 #include "Core/Utils/Strings.h"
+#include "Types.h"
 
 using namespace Lumra;
 
@@ -48,9 +50,17 @@ class TLogPrinter {
 
  private:
   void PrintStart(const TCoreActionStartMessage& message) {
-    if (!message.ActionHidden) std::cout << ToUtf8(message.ActionLogTitle) << '\n';
+    if (message.ActionHidden) return;
+    std::cout << ToUtf8(message.ActionLogTitle) << '\n';
+    if (message.IsAsync) FParallelTitles[message.ActionID] = message.ActionLogTitle;
+    FSpeaker = message.ActionID;
   }
   void PrintStatus(const TCoreActionStatusMessage& message) {
+    if (message.ActionID != FSpeaker) {
+      FSpeaker = message.ActionID;
+      const auto title = FParallelTitles.find(FSpeaker);
+      if (title != FParallelTitles.end()) std::cout << ToUtf8(title->second) << '\n';
+    }
     Print(message.Status, message.MessageText);
   }
   /// Such as that calls lie too deep.
@@ -68,6 +78,10 @@ class TLogPrinter {
   }
 
   const Ref<IMessageDispatcher> FDispatcher = TMessageDispatcherFactory::CreateDispatcher();
+  /// Whose messages the reader expects, by its id. Of actions that run at the same time, another
+  /// may speak: then its title comes again.
+  String FSpeaker;
+  std::map<String, String> FParallelTitles;
 };
 
 static std::atomic<int> Interrupts = 0;
@@ -95,7 +109,7 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
 }
 
 struct THostArguments {
-  String File, Target, Log;
+  String File, Target, Log, Types;
   std::vector<String> Values;
   bool NeedsHelp = false;
 };
@@ -117,6 +131,9 @@ static bool ReadArguments(THostArguments& arguments) {
       .AddOption(arguments.Log, {.LongName = u"log",
                                  .HelpText = u"Writes the log of the run to this file, which ends "
                                              u"with .html, .xml or .txt"})
+      .AddOption(arguments.Types, {.LongName = u"types",
+                                   .HelpText = u"Shows what projects can hold: the types with this "
+                                               u"word in their name, and their properties"})
       .AddOption(arguments.NeedsHelp, {.LongName = u"help", .HelpText = u"Shows this"});
   const auto result = TOptionsRegistry::Parse();
   std::cerr << ToUtf8(result->GetErrorText());
@@ -232,11 +249,14 @@ static void ResetVariables(IKWApplicationInstance& application,
 static String FindTarget(const IKWProject& project, const String& name) {
   const auto targets = project.GetActionLists();
   const auto target = name.empty() ? targets->GetStartActionList() : targets->GetListByName(name);
-  if (!target) throw Exception(Format(u"The project has no target \"%s\"", name));
-  if (target->GetActionCount() == 0 && target->GetDependencies()->GetCount() == 0) {
-    throw Exception(Format(u"The target \"%s\" is empty", target->GetListName()));
+  if (target && (target->GetActionCount() > 0 || target->GetDependencies()->GetCount() > 0)) {
+    return target->GetTargetID();
   }
-  return target->GetTargetID();
+  String text = target ? Format(u"The target \"%s\" is empty", target->GetListName())
+                       : Format(u"The project has no target \"%s\"", name);
+  text += u". These are there for --target:";
+  for (const auto& each : targets->ToList()) text += u"\n  " + each->GetListName();
+  throw Exception(text);
 }
 
 /// A build number that a run has counted up must count on with the next.
@@ -259,7 +279,7 @@ static void PrintUsage(std::ostream& output) {
 int main() {
   THostArguments arguments;
   if (!ReadArguments(arguments)) return 2;
-  if (arguments.NeedsHelp || arguments.File.empty()) {
+  if (arguments.NeedsHelp || (arguments.File.empty() && arguments.Types.empty())) {
     PrintUsage(arguments.NeedsHelp ? std::cout : std::cerr);
     return arguments.NeedsHelp ? 0 : 2;
   }
@@ -282,8 +302,13 @@ int main() {
   String targetID;
   try {
     if (!arguments.Log.empty()) GetLogFormat(arguments.Log);
-    const String file = FromUtf8(std::filesystem::absolute(ToUtf8(arguments.File)).native());
+    const String file =
+        FromUtf8((std::filesystem::current_path() / ToUtf8(arguments.File)).native());
     LoadPackages(file);
+    if (!arguments.Types.empty()) {
+      PrintTypes(arguments.Types);
+      return 0;
+    }
     LoadProject(*application, file);
     unknownTypes.Check();
     ResetVariables(*application, arguments.Values);

@@ -22,7 +22,9 @@ install_packages() {
 # configure PRESET
 configure() {
   install_packages
-  [ -f "Build/$1/build.ninja" ] || cmake --preset "$1" >/dev/null
+  [ -f "Build/$1/build.ninja" ] && return
+  echo "Building for the first time, which takes some minutes" >&2
+  cmake --preset "$1" >/dev/null
 }
 
 # build PRESET TARGET...

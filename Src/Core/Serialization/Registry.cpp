@@ -112,6 +112,12 @@ String TSerializationRegistry::FindSerializeName(const TClassInfo& info) {
   return found == names.end() ? String() : found->second;
 }
 
+TNameMap<const TClassInfo*> TSerializationRegistry::GetClasses() {
+  TNameMap<const TClassInfo*> classes;
+  for (const auto& [info, name] : Registrations().SerializeNames) classes[name] = info;
+  return classes;
+}
+
 StringView TSerializationRegistry::GetClassAlias(StringView name) {
   const auto found = Find(Registrations().ClassAliases, name);
   return found ? *found : name;

@@ -42,6 +42,8 @@ class TSerializationRegistry {
   static const TClassInfo* FindClass(StringView serializeName, String* id = nullptr);
   static const TClassInfo* FindClassByClassName(StringView className);
   static String FindSerializeName(const TClassInfo& info);
+  /// All that have a name for files, by that name.
+  static TNameMap<const TClassInfo*> GetClasses();
   static StringView GetClassAlias(StringView name);
   static StringView GetEnumValueAlias(const TTypeInfo& type, StringView oldName);
   static TTypeConversion GetTypeConvertor(StringView oldTypeName, StringView newTypeName);

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "Base/Text.h"
+
+/// Prints the types that projects can hold and that have a word in their name, with the properties
+/// that a project can give them. Those of packages are among them if these are loaded.
+void PrintTypes(Lumra::StringView word);
