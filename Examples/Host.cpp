@@ -51,7 +51,7 @@ class TLogPrinter {
  private:
   void PrintStart(const TCoreActionStartMessage& message) {
     if (message.ActionHidden) return;
-    std::cout << ToUtf8(message.ActionLogTitle) << '\n';
+    std::cout << ToUtf8(message.ActionLogTitle) + '\n';
     if (message.IsAsync) FParallelTitles[message.ActionID] = message.ActionLogTitle;
     FSpeaker = message.ActionID;
   }
@@ -59,7 +59,7 @@ class TLogPrinter {
     if (message.ActionID != FSpeaker) {
       FSpeaker = message.ActionID;
       const auto title = FParallelTitles.find(FSpeaker);
-      if (title != FParallelTitles.end()) std::cout << ToUtf8(title->second) << '\n';
+      if (title != FParallelTitles.end()) std::cout << ToUtf8(title->second) + '\n';
     }
     Print(message.Status, message.MessageText);
   }
@@ -68,9 +68,9 @@ class TLogPrinter {
     Print(message.Status, message.MessageText);
   }
   static void Print(TStatusTag status, const String& message) {
-    String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
+    String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message + u'\n';
     std::erase(text, u'\r');
-    std::cout << ToUtf8(text) << '\n';
+    std::cout << ToUtf8(text);
   }
   void EndBuild(const TCoreBuildEndMessage& message) {
     Result = message.BuildResult;

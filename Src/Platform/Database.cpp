@@ -71,7 +71,8 @@ void TDatabase::SetName(StringView name) {
 
 void TDatabase::Raise(std::string_view sql) const {
   String message = FromUtf8(sqlite3_errmsg(FHandle));
-  if (!sql.empty()) message += u"\r\nSQL : " + FromUtf8(sql);
+  // Of a long one, the rest is more rows.
+  if (!sql.empty()) message += u"\r\nSQL : " + FromUtf8(sql.substr(0, 500));
   throw EDatabaseError(message, CauseOf(sqlite3_errcode(FHandle)));
 }
 
@@ -90,6 +91,31 @@ sqlite3_stmt* TDatabase::Prepare(std::string_view sql) {
   return statement;
 }
 
+void TDatabase::Insert(std::string_view table, size_t columns, std::span<const TValue> values) {
+  constexpr size_t Many = 20;
+  std::string row = "(?";
+  for (size_t i = 1; i < columns; ++i) row += ",?";
+  while (!values.empty()) {
+    // Only two statements for each table, as both are kept.
+    const size_t count = values.size() >= Many * columns ? Many : 1;
+    std::string sql = "INSERT INTO " + std::string(table) + " VALUES" + row;
+    for (size_t i = 1; i < count; ++i) sql += ")," + row;
+    TRows(*this, sql += ')', values.first(count * columns)).Next();
+    values = values.subspan(count * columns);
+  }
+}
+
+void TDatabase::SetBeforeQuery(std::function<void()> value) {
+  const std::lock_guard lock(FLock);
+  FBeforeQuery = std::move(value);
+}
+
+TDatabase::TRows TDatabase::Query(std::string_view sql, TValues values) {
+  const std::lock_guard lock(FLock);
+  if (FBeforeQuery) FBeforeQuery();
+  return {*this, sql, values};
+}
+
 int TDatabase::Execute(std::string_view sql, TValues values) {
   const std::lock_guard lock(FLock);
   Query(sql, values).Next();
@@ -97,18 +123,18 @@ int TDatabase::Execute(std::string_view sql, TValues values) {
 }
 
 int64_t TDatabase::GetNumber(std::string_view sql, TValues values) {
-  TRows rows(*this, sql, values);
+  TRows rows = Query(sql, values);
   return rows.Next() ? rows.GetInteger(0) : 0;
 }
 
 String TDatabase::GetText(std::string_view sql, TValues values) {
-  TRows rows(*this, sql, values);
+  TRows rows = Query(sql, values);
   return rows.Next() ? rows.GetText(0) : String();
 }
 
 std::vector<int64_t> TDatabase::GetNumbers(std::string_view sql, TValues values) {
   std::vector<int64_t> numbers;
-  for (TRows rows(*this, sql, values); rows.Next();) numbers.push_back(rows.GetInteger(0));
+  for (TRows rows = Query(sql, values); rows.Next();) numbers.push_back(rows.GetInteger(0));
   return numbers;
 }
 
@@ -130,7 +156,7 @@ static std::vector<sqlite3_stmt*>& PoolOf(
   return pool != pools.end() ? pool->second : pools[std::string(sql)];
 }
 
-TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, TValues values)
+TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, std::span<const TValue> values)
     : FDatabase(database), FLock(database.FLock), FPool(PoolOf(database.FStatements, sql)) {
   FDatabase.CheckOpen();
   if (FPool.empty()) {
@@ -140,6 +166,9 @@ TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, TValues value
     FPool.pop_back();
   }
   int place = 0;
+  const auto bindText = [&](std::string_view utf8) {
+    sqlite3_bind_text64(FStatement, place, utf8.data(), utf8.size(), SQLITE_STATIC, SQLITE_UTF8);
+  };
   FTexts.reserve(values.size());
   for (const TValue& value : values) {
     ++place;
@@ -148,9 +177,9 @@ TDatabase::TRows::TRows(TDatabase& database, std::string_view sql, TValues value
     } else if (const auto real = std::get_if<double>(&value.Value)) {
       sqlite3_bind_double(FStatement, place, *real);
     } else if (const auto text = std::get_if<StringView>(&value.Value)) {
-      const std::string& bytes = FTexts.emplace_back(ToUtf8(*text));
-      sqlite3_bind_text64(FStatement, place, bytes.data(), bytes.size(), SQLITE_STATIC,
-                          SQLITE_UTF8);
+      bindText(FTexts.emplace_back(ToUtf8(*text)));
+    } else if (const auto utf8 = std::get_if<std::string_view>(&value.Value)) {
+      bindText(*utf8);
     } else {
       sqlite3_bind_null(FStatement, place);
     }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <map>
 #include <mutex>
+#include <span>
 #include <variant>
 #include <vector>
 
@@ -41,15 +43,16 @@ class TDatabase {
     TValue(TDateTime value) : Value(value.Value) {}
     TValue(StringView value) : Value(value) {}
     TValue(const String& value) : Value(StringView(value)) {}
+    TValue(const std::string& utf8) : Value(std::string_view(utf8)) {}
 
-    std::variant<std::monostate, int64_t, double, StringView> Value;
+    std::variant<std::monostate, int64_t, double, StringView, std::string_view> Value;
   };
   using TValues = std::initializer_list<TValue>;
 
   /// The rows that a statement gives. Nobody else can use the database while they live.
   class TRows {
    public:
-    TRows(TDatabase& database, std::string_view sql, TValues values);
+    TRows(TDatabase& database, std::string_view sql, std::span<const TValue> values);
     TRows(const TRows&) = delete;
     ~TRows();
 
@@ -75,7 +78,14 @@ class TDatabase {
   void Close();
   void SetName(StringView name);
 
-  TRows Query(std::string_view sql, TValues values = {}) { return {*this, sql, values}; }
+  /// Adds rows to a table, given with its columns. By one statement for many, this takes half the
+  /// time.
+  void Insert(std::string_view table, size_t columns, std::span<const TValue> values);
+  /// Is called before anything else is asked of the database. So a writer can hold rows back, to
+  /// insert them together, and nobody misses them.
+  void SetBeforeQuery(std::function<void()> value);
+
+  TRows Query(std::string_view sql, TValues values = {});
   /// How many rows have changed.
   int Execute(std::string_view sql, TValues values = {});
   // Of the first row or of all rows, what the first column has.
@@ -95,6 +105,7 @@ class TDatabase {
 
   sqlite3* FHandle = nullptr;
   std::string FName;
+  std::function<void()> FBeforeQuery;
   mutable std::recursive_mutex FLock;
   /// Those not in use, by their text.
   std::map<std::string, std::vector<sqlite3_stmt*>, std::less<>> FStatements;

@@ -50,9 +50,11 @@ TKWLogArchiveDBImpl::~TKWLogArchiveDBImpl() {
 
 void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
   if (GetReadOnly()) return;
-  FBuild = nullptr;
   const auto lock = FDatabase->Lock();
-  FDatabase->Commit();
+  {
+    const auto former = std::exchange(FBuild, nullptr);  // the commit takes its last rows too
+    FDatabase->Commit();
+  }
   FCommitError = nullptr;
   FServerProjectID = message.ServerProjectID;
   FBuild = std::make_unique<TBuildWriter>(*FDatabase, message);
@@ -83,7 +85,7 @@ void TKWLogArchiveDBImpl::BeginChanges() {
 }
 
 void TKWLogArchiveDBImpl::TerminateBuild() {
-  if (std::exchange(FBuild, nullptr)) TerminateUnfinishedBuilds(*FDatabase);
+  if (const auto build = std::exchange(FBuild, nullptr)) TerminateUnfinishedBuilds(*FDatabase);
 }
 
 void TKWLogArchiveDBImpl::Maintain() {

@@ -16,13 +16,20 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
                         &T::StartMessageGroup, &T::EndMessageGroup)) {
   const auto lock = FDatabase.Lock();
   TerminateUnfinishedBuilds(FDatabase);
+  FDatabase.SetBeforeQuery([this] {
+    try {
+      WriteNewRows();
+    } catch (const EDatabaseError&) {
+      FError = std::current_exception();
+    }
+  });
   if (message.IsRestart && GoOnWithLatest(message.ServerProjectID)) return;
   FBuildID = NewGuidText();
   FDatabase.Execute("BEGIN IMMEDIATE");
   FDatabase.Execute(
       R"(INSERT INTO "$"(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, ?, ?, ?, 1))",
       {FBuildID, ltBuild, message.MessageDateTime, message.ProjectFile});
-  FLogID = FDatabase.GetLastRowID();
+  FLogID = FLastLogID = FDatabase.GetLastRowID();
   FDatabase.Execute(R"(INSERT INTO "$:KWBuildHistory"(BuildID, LogID, ServerProjectID, StartTime,
       BuildTitle, BuildAutoStarted, StartedBy, Deleted, Result)
       VALUES(?, ?, nullif(?, ''), ?, substr(?, 1, 400), ?, substr(?, 1, 255), 0, 1))",
@@ -42,7 +49,13 @@ bool TBuildWriter::GoOnWithLatest(const String& serverProjectID) {
   FDatabase.Execute(R"(UPDATE "$:KWBuildHistory" SET EndTime = NULL, Result = 1, BuildStopped = 0,
       LastError = NULL WHERE LogID = ?)",
                     {FLogID});
+  FLastLogID = FDatabase.GetNumber(R"(SELECT max(LogID) FROM "$")");
   return true;
+}
+
+void TBuildWriter::Write(const TMessage& message) {
+  if (const auto error = std::exchange(FError, nullptr)) std::rethrow_exception(error);
+  FWrite(message);
 }
 
 void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message) {
@@ -90,7 +103,8 @@ void TBuildWriter::StartActionList(const TCoreActionListStartMessage& message) {
       Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, 1))",
       {FBuildID, message.TargetCurrentID, parent ? parent->LogID : FLogID, ltActionList,
        message.MessageDateTime, message.ActionListName, message.ActionListInstance});
-  AddRun(message.TargetCurrentID, message.ActionListInstance, FDatabase.GetLastRowID());
+  FLastLogID = FDatabase.GetLastRowID();
+  AddRun(message.TargetCurrentID, message.ActionListInstance, FLastLogID);
 }
 
 void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
@@ -119,14 +133,19 @@ void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
                         message.TargetCurrentID, message.ParentActionID, message.ActionName,
                         message.ActionLogTitle));
   }
-  FDatabase.Execute(
-      R"(INSERT INTO "$"(BuildID, ActionID, OriginalActionID, Instance, ParentID, LogType, Result,
-      StartTime, ItemName, ActionName, ActionType, Status, Hidden) VALUES(?, ?, ?, ?, ?, ?, 1, ?, ?,
-      substr(?, 1, 400), substr(?, 1, 100), ?, ?))",
-      {FBuildID, message.ActionID, message.OriginalActionID, message.ActionInstance, parentID,
-       ltAction, message.MessageDateTime, message.ActionLogTitle, message.ActionName,
-       message.ActionClassName, TKWActionStatus::bsRunning, message.ActionHidden});
-  AddRun(message.ActionID, message.ActionInstance, FDatabase.GetLastRowID());
+  // Nearly all have ended by now, and so are written once and for all.
+  if (FNewActions.size() >= 20) WriteNewRows();
+  FNewActions.push_back({.LogID = ++FLastLogID,
+                         .ParentID = parentID,
+                         .ActionID = ToUtf8(message.ActionID),
+                         .OriginalActionID = ToUtf8(message.OriginalActionID),
+                         .Instance = message.ActionInstance,
+                         .StartTime = message.MessageDateTime,
+                         .Title = ToUtf8(message.ActionLogTitle),
+                         .Name = ToUtf8(StringView(message.ActionName).substr(0, 400)),
+                         .Type = ToUtf8(StringView(message.ActionClassName).substr(0, 100)),
+                         .IsHidden = message.ActionHidden});
+  AddRun(message.ActionID, message.ActionInstance, FLastLogID);
 }
 
 void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
@@ -140,8 +159,14 @@ void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
   FIgnoredActions += status == bsErrorIgnored;
 
   if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
-    FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
-                      {message.MessageDateTime, message.ActionResult, status, run->LogID});
+    if (TActionRow* const row = FindNewAction(run->LogID)) {
+      row->EndTime = message.MessageDateTime;
+      row->Result = message.ActionResult;
+      row->Status = status;
+    } else {
+      FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
+                        {message.MessageDateTime, message.ActionResult, status, run->LogID});
+    }
   }
   if (message.ActionResult) return;
   if (const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance)) {
@@ -154,8 +179,12 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
   const TRun* const run = FindAction(message.ActionID, message.ActionInstance);
   // Its end is told before what is in it starts.
   if (run && run->HasChildren) {
-    FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ?)",
-                      {message.MessageDateTime, run->LogID});
+    if (TActionRow* const row = FindNewAction(run->LogID)) {
+      row->EndTime = message.MessageDateTime;
+    } else {
+      FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ?)",
+                        {message.MessageDateTime, run->LogID});
+    }
   }
   if (message.HasChildErrors) {
     const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance);
@@ -192,7 +221,9 @@ void TBuildWriter::StartMessageGroup(const TCoreActionStartMessageGroupMessage& 
   }
   const String text =
       Format(u"%s%d@%s", StartOfGroup, int(message.MessageGroupType), message.MessageGroupName);
-  run->Groups.push_back(AddMessage(run->LogID, text, message.Status));
+  AddMessage(run->LogID, text, message.Status);
+  WriteNewRows();
+  run->Groups.push_back(FDatabase.GetLastRowID());
 }
 
 void TBuildWriter::EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
@@ -234,13 +265,40 @@ TBuildWriter::TRun& TBuildWriter::AddRun(const String& id, int instance, int64_t
 }
 
 void TBuildWriter::EndRun(const TRun* run) {
-  FRuns.remove_if([&](const TRun& one) { return &one == run; });
+  FRuns.erase(std::ranges::find(FRuns, run, [](const TRun& one) { return &one; }));
 }
 
-int64_t TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {
-  FDatabase.Execute(R"(INSERT INTO "$:KWMessages"(ParentID, Message, Tag) VALUES(?, ?, ?))",
-                    {logID, text, tag});
-  return FDatabase.GetLastRowID();
+void TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {
+  FNewMessages.push_back({logID, ToUtf8(text), tag});
+  if (FNewMessages.size() >= 100) WriteNewRows();
+}
+
+TBuildWriter::TActionRow* TBuildWriter::FindNewAction(int64_t logID) {
+  const auto row = std::ranges::find(FNewActions, logID, &TActionRow::LogID);
+  return row == FNewActions.end() ? nullptr : &*row;
+}
+
+void TBuildWriter::WriteNewRows() {
+  // After an error, what is left would have no parents.
+  const auto actions = std::exchange(FNewActions, {});
+  const auto messages = std::exchange(FNewMessages, {});
+  const std::string buildID = ToUtf8(FBuildID);
+  std::vector<TDatabase::TValue> values;
+  for (const TActionRow& row : actions) {
+    const bool hasEnded = row.EndTime.Value > 0;
+    values.insert(values.end(), {row.LogID, row.ParentID, buildID, row.ActionID,
+                                 row.OriginalActionID, row.Instance, ltAction, row.StartTime,
+                                 hasEnded ? TDatabase::TValue(row.EndTime) : nullptr, row.Result,
+                                 row.Title, row.Name, row.Type, row.Status, row.IsHidden});
+  }
+  FDatabase.Insert(R"("$"(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType,
+      StartTime, EndTime, Result, ItemName, ActionName, ActionType, Status, Hidden))",
+                   15, values);
+  values.clear();
+  for (const TMessageRow& row : messages) {
+    values.insert(values.end(), {row.ParentID, row.Text, row.Tag});
+  }
+  FDatabase.Insert(R"("$:KWMessages"(ParentID, Message, Tag))", 3, values);
 }
 
 }  // namespace Lumra

@@ -8,14 +8,16 @@
 namespace Lumra {
 
 /// Writes a build to its log while it runs: a row for the build, one for each run of a target or of
-/// an action, and their messages.
+/// an action, and their messages. Short actions and most messages are held back to be written
+/// together, which takes half the time; whoever reads the database has them written first.
 class TBuildWriter {
  public:
   /// What is written here stays whatever happens to the rows that follow.
   TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message);
+  ~TBuildWriter() { FDatabase.SetBeforeQuery(nullptr); }
 
   /// Whatever else the record tells.
-  void Write(const TMessage& message) { FWrite(message); }
+  void Write(const TMessage& message);
   void EndBuild(const TCoreBuildEndMessage& message);
   int64_t GetLogID() const { return FLogID; }
 
@@ -29,6 +31,25 @@ class TBuildWriter {
     int64_t LogID;
     bool HasChildren = false;
     std::vector<int64_t> Groups = {};  // the open ones, by their first messages
+  };
+
+  // Rows as they will be written, with texts in UTF-8.
+
+  struct TActionRow {
+    int64_t LogID, ParentID;
+    std::string ActionID, OriginalActionID;
+    int Instance;
+    TDateTime StartTime;
+    std::string Title, Name, Type;
+    bool IsHidden;
+    TDateTime EndTime = {};  // 0 while it runs
+    bool Result = true;
+    TKWActionStatus Status = TKWActionStatus::bsRunning;
+  };
+  struct TMessageRow {
+    int64_t ParentID;
+    std::string Text;
+    TStatusTag Tag;
   };
 
   bool GoOnWithLatest(const String& serverProjectID);
@@ -51,15 +72,22 @@ class TBuildWriter {
                                         const String& details);
   TRun& AddRun(const String& id, int instance, int64_t logID);
   void EndRun(const TRun* run);
-  int64_t AddMessage(int64_t logID, StringView text, TStatusTag tag);
+  void AddMessage(int64_t logID, StringView text, TStatusTag tag);
+  TActionRow* FindNewAction(int64_t logID);
+  void WriteNewRows();
 
   TDatabase& FDatabase;
   const TMessageTarget FWrite;
   String FBuildID;
-  int64_t FLogID = 0;
+  int64_t FLogID = 0, FLastLogID = 0;
   std::list<TRun> FRuns;  // the newest first, as most records are about that
   int FTotalActions = 0, FSuccessfulActions = 0, FSkippedActions = 0, FErrorActions = 0,
       FIgnoredActions = 0;
+
+  // Not written yet.
+  std::vector<TActionRow> FNewActions;
+  std::vector<TMessageRow> FNewMessages;
+  std::exception_ptr FError;  // for the next who writes
 };
 
 }  // namespace Lumra

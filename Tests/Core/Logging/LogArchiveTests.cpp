@@ -270,6 +270,44 @@ TEST_F(LogArchive, GivesABrokenOffBuildAnEnd) {
   EXPECT_EQ(Log->GetBuildSuccessRatio({}, {}).Success, 1);
 }
 
+TEST_F(LogArchive, ShowsABuildWhileItRuns) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild();
+  StartTarget(u"Default");
+  const auto build = Log->GetLatestBuildHistoryItem();
+  const int64_t target = build->GetLogItems(build->GetLogID(), false).at(0).LogID;
+  StartAction(u"Group");
+  EndAction(u"Group");
+  const int64_t group = build->GetLogItems(target, false).at(0).LogID;
+  for (int i = 0; i < 60; ++i) {
+    const String id = NumberToText(i);
+    StartAction(id, u"Group");
+    Tell(id, u"first of " + id);
+    Tell(id, u"second of " + id);
+    // Some are seen at work, most only when others follow.
+    if (i % 7 == 0) {
+      const auto items = build->GetLogItems(group, false);
+      ASSERT_EQ(items.size(), i + 1);
+      EXPECT_EQ(items.back().LogTitle, id);
+      EXPECT_EQ(items.back().EndTime, TDateTime());
+      const auto messages = build->GetMessagesForLogItem(items.back().LogID);
+      ASSERT_EQ(messages.size(), 2);
+      EXPECT_EQ(messages.back().Text, u"second of " + id);
+    }
+    EndAction(id, i == 30 ? bsErrorIgnored : bsCompleted);
+    EndChildren(id);
+  }
+  const auto items = build->GetLogItems(group, false);
+  ASSERT_EQ(items.size(), 60);
+  for (const TKWLogItem& item : items) {
+    EXPECT_GT(item.EndTime, TDateTime());
+    const auto messages = build->GetMessagesForLogItem(item.LogID);
+    ASSERT_EQ(messages.size(), 2);
+    EXPECT_EQ(messages.front().Text, u"first of " + item.LogTitle);
+  }
+  EXPECT_THAT(TitlesOf(build->GetIgnoredActionsInError()), ElementsAre(u"30"));
+}
+
 TEST_F(LogArchive, CommitsWhatARunHasTold) {
   Log->Open(PathOf(u"demo.kwl8"));
   StartBuild();
