@@ -146,10 +146,12 @@ void TKWLogArchiveDBImpl::MarkAsDeleted(std::string_view condition, TDatabase::T
 
 void TKWLogArchiveDBImpl::DeleteBuildLog(StringView buildID) {
   MarkAsDeleted("BuildID = ? AND LogID <> ?", {buildID, FBuild ? FBuild->GetLogID() : 0});
+  FDatabase->Commit();  // else it would be back after a crash
 }
 
 void TKWLogArchiveDBImpl::DeleteAllData() {
   MarkAsDeleted("LogID <> ?", {FBuild ? FBuild->GetLogID() : 0});
+  FDatabase->Commit();
 }
 
 void TKWLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {

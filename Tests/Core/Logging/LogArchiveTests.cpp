@@ -355,6 +355,26 @@ TEST_F(LogArchive, KeepsTheLatestLogs) {
   EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWMessages")"), 0);
 }
 
+TEST_F(LogArchive, KeepsNothingDeletedAfterACrash) {
+  const auto countAfterCrash = [&] {
+    // What the disk has while the log is open.
+    std::filesystem::create_directory(ToUtf8(PathOf(u"crash")));
+    for (const char* const file : {"demo.kwl8", "demo.kwl8-journal"}) {
+      std::filesystem::copy_file(ToUtf8(Folder) + "/" + file, ToUtf8(Folder) + "/crash/" + file,
+                                 std::filesystem::copy_options::overwrite_existing);
+    }
+    return Count(u"crash/demo.kwl8",
+                 R"(SELECT count(*) FROM "demo:KWBuildHistory" WHERE NOT Deleted)");
+  };
+  Log->Open(PathOf(u"demo.kwl8"));
+  for (int i = 0; i < 3; ++i) RunBuild();
+  EXPECT_EQ(countAfterCrash(), 3);
+  Log->DeleteBuildLog(Log->GetBuildHistoryIDs(false, false).at(0));
+  EXPECT_EQ(countAfterCrash(), 2);
+  Log->Clear();
+  EXPECT_EQ(countAfterCrash(), 0);
+}
+
 TEST_F(LogArchive, GoesOnWithACopy) {
   Log->Open(PathOf(u"a.kwl8"));
   StartBuild();
