@@ -38,7 +38,8 @@ template <class TLexer, class TErrorType> class TBaseParser {
 
   const TToken<TKind>& AdvanceToNext() {
     FPrevToken = FCurrentToken;
-    return FCurrentToken = FLexer.Next();
+    // Made in its place, since the processor is slow to copy what it has just written.
+    return *new (&FCurrentToken) TToken<TKind>(FLexer.Next());
   }
   /// Steps past a token of the kind.
   bool AdvanceToNextIf(TKind kind) {
