@@ -24,11 +24,14 @@ class TProjectRunner {
   void SetTargetsToRun(const Ref<IKWApplicationInstance>& application,
                        const std::vector<String>& ids);
 
-  // What cannot be done now does nothing.
+  // What cannot be done now does nothing; see GetState.
   /// Begins, or goes on.
   void Run() { StartOrContinue(scRun); }
-  void StepInto() { StartOrContinue(scStepInto); }
+  /// Pauses again before the next action. The first step pauses before any.
   void StepOver() { StartOrContinue(scStepOver); }
+  /// Only where the next action runs a target, a project or parallel actions: pauses before the
+  /// first of these.
+  void StepInto() { StartOrContinue(scStepInto); }
   void Pause() { Send(scPause); }
   /// While nothing runs, it stops the next run.
   void Stop();
