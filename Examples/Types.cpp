@@ -19,8 +19,7 @@ static TNameMap<Ref<TSerializableObject>> GetTypes() {
   for (const auto& [category, actions] : ActionService().GetCategories()) {
     for (const auto& type : actions) {
       if (type->ActionTypeID.empty()) continue;
-      const auto action = Supports<TKWBaseUserAction>(type->ActionClass->New());
-      action->SetActionTypeID(type->ActionTypeID);
+      const auto action = Supports<TKWBaseUserAction>(type->NewAction());
       types[action->GetSerializeAs()] = action;
     }
   }

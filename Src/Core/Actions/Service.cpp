@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 
+#include "Core/Interfaces/Actions.h"
 #include "Core/Serialization/Registry.h"
 #include "Core/Utils/IDE.h"
 
@@ -31,6 +32,13 @@ bool IsIcon(std::string_view bitmap) {
 }
 
 }  // namespace
+
+Ref<IKWAction> TKWActionTypeData::NewAction() const {
+  if (!ActionClass) throw Exception(u"No package that is loaded has this type of action");
+  const auto action = Supports<IKWAction>(ActionClass->New());
+  if (!ActionTypeID.empty()) action->SetActionTypeID(ActionTypeID);
+  return action;
+}
 
 TCoreActionService::TCoreActionService()
     : FImages{

@@ -4,6 +4,8 @@
 
 namespace Lumra {
 
+class IKWAction;
+
 /// What an action class tells palettes, searches and editors.
 struct TActionFace {
   String Name = {};
@@ -23,6 +25,8 @@ struct TKWActionTypeData {
   int ImageIndex = -1;  // none
 
   const String& GetKey() const { return ActionTypeID.empty() ? ActionClass->Name : ActionTypeID; }
+  /// An action that belongs to no project yet. Exception for what is not registered.
+  Ref<IKWAction> NewAction() const;
 };
 using TActionTypeRef = std::shared_ptr<const TKWActionTypeData>;
 

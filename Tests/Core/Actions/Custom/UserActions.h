@@ -34,10 +34,7 @@ class TUserActions : public TRunHost {
   }
 
   static Ref<IKWAction> NewAction(const String& typeID) {
-    const auto type = ActionService().GetActionTypeByID(typeID);
-    const auto action = Supports<IKWAction>(type->ActionClass->New());
-    action->SetActionTypeID(typeID);
-    return action;
+    return ActionService().GetActionTypeByID(typeID)->NewAction();
   }
 
   /// A project with the variables V and Item, and one target that has the action.
