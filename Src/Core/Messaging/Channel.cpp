@@ -34,8 +34,9 @@ void KeepUntilHandled(const TPostedMessage& message) {
   if (MainThread::IsCurrent()) return;
   constexpr size_t Most = 100;
   static thread_local std::deque<TPostedMessage> onTheirWay;
-  while (!onTheirWay.empty() &&
-         (onTheirWay.front().use_count() == 1 || onTheirWay.size() >= Most)) {
+  // Two for each new one: the memory of more would not be at hand for the next ones.
+  for (int i = 0; i < 2 && !onTheirWay.empty(); ++i) {
+    if (onTheirWay.front().use_count() > 1 && onTheirWay.size() < Most) break;
     onTheirWay.pop_front();
   }
   onTheirWay.push_back(message);
@@ -45,10 +46,7 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
  public:
   bool GetEnabled() const override { return FEnabled; }
   void SetEnabled(bool value) override { FEnabled = value; }
-  bool HasSubscribers() const override {
-    const std::lock_guard lock(FLock);
-    return FEnabled && !FDispatchers->empty();
-  }
+  bool HasSubscribers() const override { return FEnabled && FHasSubscribers; }
 
   TOnErrorMethod GetOnError() const override {
     const std::lock_guard lock(FLock);
@@ -94,10 +92,11 @@ class TLumraMessageChannel : public TOwnedMessageChannel {
     const std::lock_guard lock(FLock);
     const auto changed = std::make_shared<TDispatchers>(*FDispatchers);
     change(*changed);
+    FHasSubscribers = !changed->empty();
     former = std::exchange(FDispatchers, changed);
   }
 
-  std::atomic<bool> FEnabled = true;
+  std::atomic<bool> FEnabled = true, FHasSubscribers = false;
   TOnErrorMethod FOnError;
   std::shared_ptr<const TDispatchers> FDispatchers = std::make_shared<TDispatchers>();
 };

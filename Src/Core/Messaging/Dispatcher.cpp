@@ -15,7 +15,14 @@ using namespace std::chrono_literals;
 /// since a target may end that while it runs.
 class TMessageQueue {
  public:
-  explicit TMessageQueue(bool isUI) : FIsUI(isUI) {}
+  explicit TMessageQueue(bool isUI) : FIsUI(isUI) {
+    // Nobody keeps the lock for as long as it takes to fall asleep, so a thread tries again first.
+    pthread_mutexattr_t attributes;
+    pthread_mutexattr_init(&attributes);
+    pthread_mutexattr_settype(&attributes, PTHREAD_MUTEX_ADAPTIVE_NP);
+    pthread_mutex_init(FLock.native_handle(), &attributes);
+    pthread_mutexattr_destroy(&attributes);
+  }
 
   bool GetEnabled() const { return FIsEnabled; }
   void SetEnabled(bool value) {
@@ -114,10 +121,12 @@ class TMessageQueue {
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
 
   /// The first record after a while comes through at once. Those that follow closely come together,
-  /// since to wake a thread for each costs more than to handle it.
+  /// since to wake a thread for each costs more than to handle it. Once awake, it goes on while
+  /// there is a whole batch.
   void WaitForWork(std::unique_lock<std::mutex>& lock) {
     const auto hasWork = [this] {
-      return FIsOver || !FBatch.empty() || (FMessages.size() >= GetWakeSize() && IsDelivering());
+      return FIsOver || !FBatch.empty() ||
+             (FMessages.size() >= std::min(GetWakeSize(), BatchSize) && IsDelivering());
     };
     if (FHasChanged.wait_for(lock, 1ms, hasWork)) return;
     FIsIdle = true;
@@ -127,9 +136,9 @@ class TMessageQueue {
   size_t GetWakeSize() const {
     if (FIsIdle) return 1;
     // Many queues together would hold up those who post before any of them has a batch.
-    constexpr int Many = 50;
+    constexpr int Many = 80;
     constexpr size_t Few = 5;
-    return TMessagingControl::GetGlobalQueueDepth() < Many ? BatchSize : Few;
+    return TMessagingControl::GetGlobalQueueDepth() < Many ? 2 * BatchSize : Few;
   }
 
   void TakeBatch() {
