@@ -214,9 +214,10 @@ void TProjectTask::RunSelected(const TPlan& plan) {
 
 void TProjectTask::SendStartMessage(TProjectStartMode startMode) {
   const String fileName = FCall.Project->GetFileName();
-  Post([&] {
-    return TCoreBuildStartMessage{
-        .ProjectFile = fileName, .StartedBy = CurrentUser().Name, .IsAutoStart = FIsAutoBuild};
+  Post<TCoreBuildStartMessage>([&](auto& message) {
+    message.ProjectFile = fileName;
+    message.StartedBy = CurrentUser().Name;
+    message.IsAutoStart = FIsAutoBuild;
   });
   SendSetLogTitleMessage(fileName.empty() ? String(u"Unsaved Project")
                                           : String(ExtractFileName(fileName)));
@@ -225,12 +226,13 @@ void TProjectTask::SendStartMessage(TProjectStartMode startMode) {
 }
 
 void TProjectTask::SendEndMessage(bool result) {
-  Post([&] {
-    return TCoreBuildEndMessage{
-        .ErrorActionID = result ? String() : FErrorActionID,
-        .ErrorActionInstance = result ? 0 : FErrorActionInstance,
-        .BuildResult = result,
-        .BuildStopped = FState->GetBuildStopped() || FState->GetHasEndedWell()};
+  Post<TCoreBuildEndMessage>([&](auto& message) {
+    if (!result) {
+      message.ErrorActionID = FErrorActionID;
+      message.ErrorActionInstance = FErrorActionInstance;
+    }
+    message.BuildResult = result;
+    message.BuildStopped = FState->GetBuildStopped() || FState->GetHasEndedWell();
   });
   TProjectCompletedMessage message{{TProjectCompletedMessage::Id}, FCall.Project, result};
   ProjectRunnerMessageService()->SendProjectMessage(message);

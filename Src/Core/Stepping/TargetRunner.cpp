@@ -164,7 +164,7 @@ void TTargetRunner::Pause() {
   FCommandEvent.Reset();
   if (!FState->Change({asPausing, asRunning, asStepping}, asPaused)) return;
   IKWAction& action = *FNextAction;
-  Post([] { return TCoreBuildPauseMessage(); });
+  Post<TCoreBuildPauseMessage>([](auto&) {});
   action.SetActionStatus(TKWActionStatus::bsBreak);
   SendActionBreakPointMessage(action);
   FCall.Stepper->TargetUpdated();
@@ -174,7 +174,7 @@ void TTargetRunner::Pause() {
     FCommandEvent.Wait();
   }
   action.SetActionStatus(TKWActionStatus::bsReady);
-  if (!IsInterrupted()) Post([] { return TCoreBuildContinueMessage(); });
+  if (!IsInterrupted()) Post<TCoreBuildContinueMessage>([](auto&) {});
   SendActionEndBreakPointMessage(action);
 }
 

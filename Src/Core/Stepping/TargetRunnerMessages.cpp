@@ -6,8 +6,7 @@
 namespace Lumra {
 
 /// The fields that all records of a target share, as far as this one has them.
-template <class T> T TTargetRunner::MessageOfTarget() const {
-  T message;
+template <class T> void TTargetRunner::FillIn(T& message) const {
   if constexpr (requires { message.TargetCurrentID; }) {
     message.TargetCurrentID = FTarget->GetObjectID();
   }
@@ -22,12 +21,11 @@ template <class T> T TTargetRunner::MessageOfTarget() const {
     message.ActionListName = FTarget->GetListName();
   }
   if constexpr (requires { message.IsAsync; }) message.IsAsync = FCall.IsAsync;
-  return message;
 }
 
 /// The same for an action of it.
-template <class T> T TTargetRunner::MessageOf(const IKWAction& action) const {
-  T message = MessageOfTarget<T>();
+template <class T> void TTargetRunner::FillIn(T& message, const IKWAction& action) const {
+  FillIn(message);
   if constexpr (requires { message.ActionID; }) message.ActionID = action.GetObjectID();
   if constexpr (requires { message.ActionInstance; }) {
     message.ActionInstance = action.GetRunCount();
@@ -56,7 +54,21 @@ template <class T> T TTargetRunner::MessageOf(const IKWAction& action) const {
     }
     message.ParentActionInstance = parent ? parent->GetRunCount() : 0;
   }
-  return message;
+}
+
+template <class T, class F> void TTargetRunner::PostOfTarget(const F& fillInRest) const {
+  Post<T>([&](T& message) {
+    FillIn(message);
+    fillInRest(message);
+  });
+}
+
+template <class T, class F>
+void TTargetRunner::PostOf(const IKWAction& action, const F& fillInRest) const {
+  Post<T>([&](T& message) {
+    FillIn(message, action);
+    fillInRest(message);
+  });
 }
 
 static String ExpandLogTitle(IKWAction& action) {
@@ -76,29 +88,23 @@ TFailure TTargetRunner::GetFailure(IKWAction& action) {
 void TTargetRunner::SendTargetStartMessage() {
   if (FTarget->GetIsPseudoActionList()) return;
   if (!FCall.IsAsync) FTarget->IncRunInstance();
-  Post([&] {
-    auto message = MessageOfTarget<TCoreActionListStartMessage>();
+  PostOfTarget<TCoreActionListStartMessage>([&](auto& message) {
     if (FCall.Caller) {
       message.ParentActionID = FCall.Caller->GetObjectID();
       message.ParentActionInstance = FCall.Caller->GetRunCount();
     }
-    return message;
   });
 }
 
 void TTargetRunner::SendTargetEndMessage() {
   CloseParentsOf(nullptr);
   if (FTarget->GetIsPseudoActionList()) return;
-  Post([&] {
-    auto message = MessageOfTarget<TCoreActionListEndMessage>();
-    message.ActionListResult = FState->GetRunResult();
-    return message;
-  });
+  PostOfTarget<TCoreActionListEndMessage>(
+      [&](auto& message) { message.ActionListResult = FState->GetRunResult(); });
 }
 
 void TTargetRunner::SendTargetMessage(const String& text, TStatusTag tag) {
-  Post([&] {
-    auto message = MessageOfTarget<TCoreTargetStatusMessage>();
+  PostOfTarget<TCoreTargetStatusMessage>([&](auto& message) {
     if (FCall.Caller) {
       message.ParentTargetID = FCall.Caller->GetObjectID();
       message.ParentTargetInstance = FCall.Caller->GetRunCount();
@@ -106,83 +112,70 @@ void TTargetRunner::SendTargetMessage(const String& text, TStatusTag tag) {
     message.TargetName = FTarget->GetListName();
     message.Status = tag;
     message.MessageText = text;
-    return message;
   });
 }
 
 void TTargetRunner::SendActionStartMessage(IKWAction& action) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionStartMessage>(action);
+  PostOf<TCoreActionStartMessage>(action, [&](auto& message) {
     message.ActionImageIndex = action.GetImageIndex();
     message.ActionName = action.InternalGetActionName();
     message.ActionDescription = action.GetDescription();
     message.ActionLogTitle = ExpandLogTitle(action);
     message.IgnoreErrors = action.GetIgnoreFailure();
-    return message;
   });
 }
 
 void TTargetRunner::SendActionEndMessage(IKWAction& action, bool result) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionEndMessage>(action);
+  PostOf<TCoreActionEndMessage>(action, [&](auto& message) {
     message.ActionLogTitle = ExpandLogTitle(action);
     message.ActionResult = result;
     if (action.GetActionType() == TKWActionType::atCatchAction &&
         action.GetActionStatus() == TKWActionStatus::bsCompleted) {
       message.MessageSubType = TCoreEndActionMessageSubType::msExceptionHandled;
     }
-    return message;
   });
 }
 
 void TTargetRunner::SendActionChildrenDoneMessage(IKWAction& action) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionChildrenDoneMessage>(action);
+  PostOf<TCoreActionChildrenDoneMessage>(action, [&](auto& message) {
     message.ActionResult = action.GetActionStatus() != TKWActionStatus::bsError;
     message.MessageText = ExpandLogTitle(action);
     message.HasChildErrors = action.GetHasChildErrors();
-    return message;
   });
 }
 
 void TTargetRunner::SendActionBreakPointMessage(const IKWAction& action) {
-  Post([&] { return MessageOf<TCoreActionBreakPointMessage>(action); });
+  PostOf<TCoreActionBreakPointMessage>(action, [](auto&) {});
 }
 
 void TTargetRunner::SendActionEndBreakPointMessage(const IKWAction& action) {
-  Post([&] { return MessageOf<TCoreActionEndBreakPointMessage>(action); });
+  PostOf<TCoreActionEndBreakPointMessage>(action, [](auto&) {});
 }
 
 void TTargetRunner::SendMessage(const IKWAction& action, const String& text, TStatusTag tag) {
   if (action.GetSuppressStatusMessages()) return;
-  Post([&] {
-    auto message = MessageOf<TCoreActionStatusMessage>(action);
+  PostOf<TCoreActionStatusMessage>(action, [&](auto& message) {
     message.Status = tag;
     message.MessageText = HidePasswords(text);
     message.ActionIgnoreErrors = action.GetIgnoreFailure();
-    return message;
   });
 }
 
 void TTargetRunner::SendProgress(const IKWAction& action, const String& status, int progress) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionProgressMessage>(action);
+  PostOf<TCoreActionProgressMessage>(action, [&](auto& message) {
     message.MessageText = HidePasswords(status);
     message.Progress = std::clamp(progress, 0, 100);
-    return message;
   });
 }
 
 template <class F>
 void TTargetRunner::SendMetric(const IKWAction& action, const String& category, const String& name,
                                bool isSingleton, const F& setValue) {
-  Post([&] {
-    auto message = MessageOf<TCoreMetricsDataMessage>(action);
+  PostOf<TCoreMetricsDataMessage>(action, [&](auto& message) {
     message.Category = category;
     message.Name = name;
     message.Singleton = isSingleton;
     setValue(message);
-    return message;
   });
 }
 
@@ -208,12 +201,10 @@ void TTargetRunner::SendStartMessageGroup(const IKWAction& action, const String&
     const std::lock_guard lock(FMessageGroupLock);
     FMessageGroups.push_back(name);
   }
-  Post([&] {
-    auto message = MessageOf<TCoreActionStartMessageGroupMessage>(action);
+  PostOf<TCoreActionStartMessageGroupMessage>(action, [&](auto& message) {
     message.MessageGroupType = type;
     message.MessageGroupName = HidePasswords(name);
     message.Status = tag;
-    return message;
   });
 }
 
@@ -226,59 +217,42 @@ void TTargetRunner::SendEndMessageGroup(const IKWAction& action, TStatusTag tag)
       FMessageGroups.pop_back();
     }
   }
-  Post([&] {
-    auto message = MessageOf<TCoreActionEndMessageGroupMessage>(action);
+  PostOf<TCoreActionEndMessageGroupMessage>(action, [&](auto& message) {
     message.GroupName = HidePasswords(name);
     message.Status = tag;
-    return message;
   });
 }
 
 void TTargetRunner::SendActionGroupEndMessage(const IKWAction& action, bool result) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionEndGroupMessage>(action);
-    message.ActionResult = result;
-    return message;
-  });
+  PostOf<TCoreActionEndGroupMessage>(action, [&](auto& message) { message.ActionResult = result; });
 }
 
 void TTargetRunner::SendActionPausingMessage(const IKWAction& action) {
   FState->SetCurrentActionCanSkipPause(true);
   FState->SetCanTerminate(true);
   FCall.Stepper->TargetUpdated();
-  Post([&] {
-    TCoreActionPausingMessage message;
-    message.Milliseconds = action.GetPauseInterval();
-    return message;
-  });
+  Post<TCoreActionPausingMessage>(
+      [&](auto& message) { message.Milliseconds = action.GetPauseInterval(); });
 }
 
 void TTargetRunner::SendActionContinuingMessage(const IKWAction& action) {
   FState->SetCanTerminate(action.GetCanTerminate());
-  Post([] { return TCoreActionContinuingMessage(); });
+  Post<TCoreActionContinuingMessage>([](auto&) {});
 }
 
 void TTargetRunner::SendSetLogTitleMessage(const String& title) {
-  Post([&] {
-    TCoreBuildSetLogTitleMessage message;
-    message.LogTitle = HidePasswords(title);
-    return message;
-  });
+  Post<TCoreBuildSetLogTitleMessage>(
+      [&](auto& message) { message.LogTitle = HidePasswords(title); });
 }
 
 void TTargetRunner::SendSetActionLogTitleMessage(const IKWAction& action, const String& title) {
-  Post([&] {
-    auto message = MessageOf<TCoreActionSetLogTitleMessage>(action);
-    message.LogTitle = HidePasswords(title);
-    return message;
-  });
+  PostOf<TCoreActionSetLogTitleMessage>(
+      action, [&](auto& message) { message.LogTitle = HidePasswords(title); });
 }
 
 void TTargetRunner::SendExportLogMessage() {
-  Post([&] {
-    TCoreBuildExportLogMessage message;
+  Post<TCoreBuildExportLogMessage>([&](auto& message) {
     if (FNextAction) message.CallingActionID = FNextAction->GetObjectID();
-    return message;
   });
 }
 
