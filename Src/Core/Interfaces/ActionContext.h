@@ -32,6 +32,8 @@ class IKWActionContext : public virtual IInterface {
   virtual void SendActionGroupEndMessage(const IKWAction& action, bool result) = 0;
   virtual void SendActionPausingMessage(const IKWAction& action) = 0;
   virtual void SendActionContinuingMessage(const IKWAction& action) = 0;
+  /// The host can terminate the action from now on, or no longer.
+  virtual void CanTerminateChanged(const IKWAction& action) = 0;
   /// Of the whole log.
   virtual void SendSetLogTitleMessage(const String& title) = 0;
   virtual void SendSetActionLogTitleMessage(const IKWAction& action, const String& title) = 0;

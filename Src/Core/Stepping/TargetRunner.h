@@ -51,6 +51,7 @@ class TTargetRunner : public TWeakReferencedObject,
   void SendActionGroupEndMessage(const IKWAction& action, bool result) override;
   void SendActionPausingMessage(const IKWAction& action) override;
   void SendActionContinuingMessage(const IKWAction& action) override;
+  void CanTerminateChanged(const IKWAction& action) override;
   void SendSetLogTitleMessage(const String& title) override;
   void SendSetActionLogTitleMessage(const IKWAction& action, const String& title) override;
   void SendExportLogMessage() override;
@@ -83,9 +84,12 @@ class TTargetRunner : public TWeakReferencedObject,
   void RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction);
   void SetNextAction(const Ref<IKWAction>& action);
   bool IsInterrupted() const;
-  /// Nothing is made for nobody.
-  template <class F> void Post(const F& makeMessage) const {
-    if (FMessageChannel->HasSubscribers()) FMessageChannel->PostMessage(makeMessage());
+  /// The function fills in the record. Nothing is made for nobody.
+  template <class T, class F> void Post(const F& fillIn) const {
+    if (!FMessageChannel->HasSubscribers()) return;
+    auto message = std::make_shared<T>();
+    fillIn(*message);
+    FMessageChannel->PostMessage(std::move(message));
   }
 
   TTargetCall FCall;
@@ -110,7 +114,6 @@ class TTargetRunner : public TWeakReferencedObject,
     bool Result = false;
   };
   class TEngine;
-  class TTerminateWatch;
   struct TBranchLock;
 
   // The loop.
@@ -149,8 +152,10 @@ class TTargetRunner : public TWeakReferencedObject,
   bool RunEventScript(const Ref<IKWAction>& action, IKWActionScript& script);
 
   // Records.
-  template <class T> T MessageOfTarget() const;
-  template <class T> T MessageOf(const IKWAction& action) const;
+  template <class T> void FillIn(T& message) const;
+  template <class T> void FillIn(T& message, const IKWAction& action) const;
+  template <class T, class F> void PostOfTarget(const F& fillInRest) const;
+  template <class T, class F> void PostOf(const IKWAction& action, const F& fillInRest) const;
   template <class F>
   void SendMetric(const IKWAction& action, const String& category, const String& name,
                   bool isSingleton, const F& setValue);

@@ -1,3 +1,4 @@
+#include "Base/AtExit.h"
 #include "Core/Interfaces/FlowControl.h"
 #include "Core/Stepping/TargetRunner.h"
 #include "Core/Variables/Namespace.h"
@@ -46,34 +47,18 @@ void TTargetRunner::RunStep(TStep& step) {
   if (!IsInterrupted()) SetNextAction(ChooseNextAction(step));
 }
 
-/// Tells the host whether it can terminate the action now. The next action follows at once, so its
-/// start tells what the end of this one has changed.
-class TTargetRunner::TTerminateWatch {
- public:
-  TTerminateWatch(const Ref<TTargetRunner>& runner, const Ref<IKWAction>& action)
-      : FRunner(*runner), FAction(*action) {
-    const auto update = [runner, action] {
-      runner->FState->SetCanTerminate(action->GetCanTerminate());
-      runner->FCall.Stepper->TargetUpdated();
-    };
-    FAction.SetCanTerminateChanged(update);
-    update();
-  }
-  ~TTerminateWatch() {
-    FAction.SetCanTerminateChanged({});
-    FRunner.FState->SetCanTerminate(false);
-  }
-
- private:
-  TTargetRunner& FRunner;
-  IKWAction& FAction;
-};
+void TTargetRunner::CanTerminateChanged(const IKWAction& action) {
+  FState->SetCanTerminate(action.GetCanTerminate());
+  FCall.Stepper->TargetUpdated();
+}
 
 /// False when the target ends here, or is interrupted.
 bool TTargetRunner::RunInWindow(TStep& step) {
   IKWAction& action = *step.Action;
   const TActionWindow::TOpening opening(FWindow, step.Action);
-  const TTerminateWatch watch(this, step.Action);
+  CanTerminateChanged(action);
+  // The next action follows at once, so its start tells the host what the end of this one changes.
+  const TAtExit atEnd([&] { FState->SetCanTerminate(false); });
   if (!CheckCondition(step)) return false;
   const bool isComment = step.Type == atCommentAction;
   const bool isPrepared = step.Skip || isComment || DoBeforeScript(step);

@@ -39,6 +39,7 @@ class TFakeContext : public TWeakReferencedObject, public virtual IKWActionConte
   void SendActionGroupEndMessage(const IKWAction&, bool) override {}
   void SendActionPausingMessage(const IKWAction&) override { Add(u"pausing"); }
   void SendActionContinuingMessage(const IKWAction&) override { Add(u"continuing"); }
+  void CanTerminateChanged(const IKWAction&) override {}
   void SendSetLogTitleMessage(const String&) override {}
   void SendSetActionLogTitleMessage(const IKWAction&, const String& title) override {
     Add(u"title " + title);
