@@ -6,7 +6,9 @@
 
 namespace Lumra {
 
-void TKWAction::SendMessage(const String& text, TStatusTag tag) { FLog.Send(text, tag); }
+void TKWAction::SendMessage(const String& text, TStatusTag tag) {
+  if (!FSuppressStatusMessages || tag == TStatusTag::Error) FLog.Send(text, tag);  // errors count
+}
 void TKWAction::StartMessageGroup(const String& name, TMessageGroupType type, TStatusTag tag) {
   FLog.StartGroup(name, type, tag);
 }

@@ -65,8 +65,8 @@ void TKWIfThenAction::Loaded() {
   GetTermCount();  // so that nothing changes while several threads ask for the description
 }
 
-static void Pad(TStringList& lines, int count, const String& filler) {
-  while (lines.GetCount() < count) lines.Add(filler);
+static void Pad(TStringList& lines, int count, StringView filler) {
+  while (lines.GetCount() < count) lines.Add(String(filler));
 }
 
 int TKWIfThenAction::GetTermCount() const {
@@ -85,7 +85,7 @@ TKWIfOperator TKWIfThenAction::GetOperators(int term) const {
 
 void TKWIfThenAction::SetOperators(int term, TKWIfOperator op) {
   Pad(*FOperators, term + 1, GetOperatorString(coEqual));
-  FOperators->SetString(term, GetOperatorString(op));
+  FOperators->SetString(term, String(GetOperatorString(op)));
 }
 
 void TKWIfThenAction::DeleteTerm(int term) {
@@ -127,9 +127,7 @@ void TKWIfThenAction::SetValue1(const String& value) { SetFirst(*FLHSValues, val
 String TKWIfThenAction::GetValue2() const { return GetFirst(*FRHSValues); }
 void TKWIfThenAction::SetValue2(const String& value) { SetFirst(*FRHSValues, value); }
 
-String TKWIfThenAction::GetOperatorString(TKWIfOperator op) {
-  return String(OperatorTexts[int(op)]);
-}
+StringView TKWIfThenAction::GetOperatorString(TKWIfOperator op) { return OperatorTexts[int(op)]; }
 
 TKWIfOperator TKWIfThenAction::GetOperatorFromString(StringView text) {
   text = Trim(text);
@@ -174,23 +172,26 @@ bool TKWIfThenAction::Execute() {
 bool TKWIfThenAction::Evaluate() {
   const int count = GetTermCount();
   if (count == 0) throw Exception(u"No terms specified for evaluation.");
+  if (!GetSuppressStatusMessages()) LogExpression();
   const bool isOr = FTermJoiner == TKWIfTermJoiner::jwOr;
-  String expression = u"     If ";
-  for (int i = 0; i < count; ++i) {
-    if (i > 0) expression += isOr ? u"or " : u"and ";
-    expression += Format(u"( %s %s %s ) ", FLHSValues->GetString(i),
-                         GetOperatorString(GetOperators(i)), FRHSValues->GetString(i));
-  }
-  LogInfo(u"Expression:");
-  LogInfo(expression);
-  LogInfo(u"Expanded Values:");
-
   bool result = EvaluateTerm(0);
   for (int i = 1; i < count && !(FShortCircuitEvaluation && result == isOr); ++i) {
     const bool isTrue = EvaluateTerm(i);
     result = isOr ? result || isTrue : result && isTrue;
   }
   return result;
+}
+
+void TKWIfThenAction::LogExpression() {
+  String expression = u"     If ";
+  for (int i = 0, count = GetTermCount(); i < count; ++i) {
+    if (i > 0) expression += FTermJoiner == TKWIfTermJoiner::jwOr ? u"or " : u"and ";
+    expression += Format(u"( %s %s %s ) ", FLHSValues->GetString(i),
+                         GetOperatorString(GetOperators(i)), FRHSValues->GetString(i));
+  }
+  LogInfo(u"Expression:");
+  LogInfo(expression);
+  LogInfo(u"Expanded Values:");
 }
 
 namespace {
@@ -269,9 +270,11 @@ String Shorten(String value) {
 
 /// The date when the text is one reference to a variable that holds one, and nothing else.
 std::optional<TDateTime> GetDate(const IVariableNameSpace* variables, StringView text) {
-  const auto match = RegEx::Match(text, uR"(^(?:%|\$\()([^%.!)]+)(?:%|\))$)");
-  if (!variables || !match->Success()) return std::nullopt;
-  const String name = match->Groups()->Item(1)->Value();
+  const size_t start = text.starts_with(u'%') ? 1 : text.starts_with(u"$(") ? 2 : text.npos;
+  const size_t end = text.find_first_of(u"%.!)", start);
+  if (!variables || end == text.npos || end == start || end + 1 != text.size()) return std::nullopt;
+  if (text[end] != u'%' && text[end] != u')') return std::nullopt;
+  const StringView name = text.substr(start, end - start);
   if (variables->GetVariableType(name) != TVariableType::btDateTime) return std::nullopt;
   return variables->GetVariableValue(name).AsDateTime();
 }
@@ -284,20 +287,23 @@ bool TKWIfThenAction::EvaluateTerm(int term) {
   const String name = u"Term " + NumberToText(term + 1);
   const String left = ExpandProperty(name + u" left hand value", leftText);
   const String right = ExpandProperty(name + u" rigth and value", rightText);
+  const bool isLogged = !GetSuppressStatusMessages();
   // The log shows no passwords.
-  const String safeLeft = SafeExpandExpression(leftText, false);
-  const String safeRight = SafeExpandExpression(rightText, false);
-  const String comparison = Format(op < coRegExpMatch ? u"     %s %s %s" : u"     \"%s\" %s \"%s\"",
-                                   Shorten(safeLeft), GetOperatorString(op), Shorten(safeRight));
+  const auto show = [this](const String& text) {
+    return Shorten(SafeExpandExpression(text, false));
+  };
 
   if (op >= coRegExpMatch) {
     try {
       const bool result = Matches(op, left, right);
-      LogInfo(comparison);
+      if (isLogged) {
+        LogInfo(Format(u"     \"%s\" %s \"%s\"", show(leftText), GetOperatorString(op),
+                       show(rightText)));
+      }
       return result;
     } catch (const ERegularExpressionError& error) {
-      throw Exception(u"Could not evaluate expression \"" + safeRight + u"\" : " +
-                      error.GetMessage());
+      throw Exception(u"Could not evaluate expression \"" + SafeExpandExpression(rightText, false) +
+                      u"\" : " + error.GetMessage());
     }
   }
   const auto variables = GetVariableNameSpace();
@@ -306,8 +312,10 @@ bool TKWIfThenAction::EvaluateTerm(int term) {
   });
   const auto [type, order] = dates ? *dates : Compare(left, right);
   const bool result = Holds(op, order);
-  LogInfo(
-      Format(u"%s  [%s comparison evaluates %s]", comparison, type, result ? u"true" : u"false"));
+  if (isLogged) {
+    LogInfo(Format(u"     %s %s %s  [%s comparison evaluates %s]", show(leftText),
+                   GetOperatorString(op), show(rightText), type, result ? u"true" : u"false"));
+  }
   return result;
 }
 

@@ -46,7 +46,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   void SetOperators(int term, TKWIfOperator op);
   void DeleteTerm(int term);
   /// As users read it, and as it is stored.
-  static String GetOperatorString(TKWIfOperator op);
+  static StringView GetOperatorString(TKWIfOperator op);
   /// "=" for any other text.
   static TKWIfOperator GetOperatorFromString(StringView text);
 
@@ -56,6 +56,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
 
  private:
   bool Evaluate();
+  void LogExpression();
   bool EvaluateTerm(int term);
 
   // One line for each value.
