@@ -57,9 +57,10 @@ bool TIteration::Execute() {
           ? String(u"The iterator could not be initialised.")
           : u"Error updating iterator status after iteration #" + NumberToText(FCurrent) + u" : ";
   const bool hasValue = Attempt(&TIteration::Step, failure);
-  ShowProgress();
+  const bool isOver = FPlace == TPlace::Outside || HasEnded();
+  ShowProgress(isOver);
   if (!hasValue) return false;
-  return !HasEnded() || Attempt(&TIteration::CleanUp, u"Error cleaning up after iterator : ");
+  return !isOver || Attempt(&TIteration::CleanUp, u"Error cleaning up after iterator : ");
 }
 
 bool TIteration::Attempt(void (TIteration::*step)(), const String& failure) {
@@ -143,7 +144,7 @@ void TIteration::GetNextActionSource(TKWNextActionSourceState state, TKWNextActi
   if (FPlace == TPlace::Outside) return;
   if (HasEnded()) {
     FPlace = TPlace::Outside;
-    ShowProgress();
+    ShowProgress(true);
     return;
   }
   if (state == TKWNextActionSourceState::nsBeforeChildren) {
@@ -169,13 +170,13 @@ void TIteration::Reset() {
   FCount.reset();
 }
 
-void TIteration::ShowProgress() {
+void TIteration::ShowProgress(bool isOver) {
   for (const auto& progress : {FProgress, FOriginalProgress}) {
     if (!progress) continue;
     const std::lock_guard lock(progress->Lock);
     progress->Iteration = FCurrent;
     progress->Count = FCount;
-    progress->IsOver = FPlace == TPlace::Outside || HasEnded();
+    progress->IsOver = isOver;
   }
 }
 

@@ -78,7 +78,7 @@ class TIteration {
   void TakeValue();
   void CleanUp() { FValues.AfterLastIteration(); }
   void CallScript(StringView name, int value);
-  void ShowProgress();
+  void ShowProgress(bool isOver);
 
   TKWAction& FAction;
   IIteratedValues& FValues;
