@@ -123,6 +123,7 @@ static std::optional<String> Show(const TPlace& place, const TFormatArgument& ar
 
 String FormatList(StringView pattern, std::initializer_list<TFormatArgument> arguments) {
   String result;
+  result.reserve(2 * pattern.size());
   size_t next = 0;
   for (StringView rest = pattern;;) {
     const size_t percent = rest.find(u'%');
@@ -132,6 +133,15 @@ String FormatList(StringView pattern, std::initializer_list<TFormatArgument> arg
     if (rest.starts_with(u'%')) {
       result += u'%';
       rest.remove_prefix(1);
+      continue;
+    }
+    const auto text = rest.starts_with(u's') && next < arguments.size()
+                          ? std::get_if<StringView>(&arguments.begin()[next].Value)
+                          : nullptr;
+    if (text) {  // the usual case
+      result += *text;
+      rest.remove_prefix(1);
+      ++next;
       continue;
     }
     const TPlace place = TPlaceReader(rest).Read();
