@@ -64,10 +64,13 @@ TEST_F(Programs, SucceedByTheirExitCode) {
   EXPECT_FALSE(HasSucceeded());
   RunProgram(u"sh", {u"-c", u"exit 3"}, u"as.exitcodes = \"0, 3\"");
   EXPECT_TRUE(HasSucceeded());
+  EXPECT_THAT(RunProgram(u"echo", {u"a"}, u"as.outputvariable = Gone"),
+              Contains(u"E Variable not defined : Gone"));
 }
 
 TEST_F(Programs, MayBeScriptsOfAShell) {
-  RunShell({u"if true; then", u"  echo \"$1\"", u"fi", u"ls *.kwp8"}, {u"a; echo \"b\""});
+  RunShell({u"if true; then", u"  echo \"$1\"", u"fi", u"echo but >&2", u"ls *.kwp8"},
+           {u"a; echo \"b\""});
   EXPECT_TRUE(HasSucceeded());
   EXPECT_EQ(GetOutput(), u"a; echo \"b\"\nTest.kwp8");
   EXPECT_THAT(RunShell({u"false", u"echo on"}, {u""}), Contains(u"E The exit code is 1"));

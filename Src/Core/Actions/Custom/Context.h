@@ -17,6 +17,11 @@ class TCustomActionContext : public TActionOperations {
   Ref<IInterface> GetPropertySetService() const;
   Ref<IInterface> GetProjectObjectService() const;
   Ref<IInterface> GetFileSetService() const;
+  /// What the implementation keeps from one call to the next of the same run.
+  Ref<TStringList> GetLines() const { return FLines; }
+
+ private:
+  const Ref<TStringList> FLines = New<TStringList>();
 };
 
 /// While the action validates.

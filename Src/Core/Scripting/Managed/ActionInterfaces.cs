@@ -70,6 +70,8 @@ public interface ICustomActionContext {
   dynamic PropertySetService { get; }
   dynamic ProjectObjectService { get; }
   dynamic FileSetService { get; }
+  // Empty at first. Keeps texts from one call to the next while the action runs.
+  IStringsObject Lines { get; }
   bool IsStopSignalled { get; }
 
   void SendLogMessage(string message, TStatusTag status);
