@@ -150,7 +150,10 @@ class TKWOptionsStore : public TWeakReferencedObject,
     return ReadDateTime(name, defaultValue);
   }
   std::vector<String> ReadCurrentSectionNames() const override {
-    return FSettings.Use([&](TIniDocument& document) { return document.GetKeys(GetSection()); });
+    auto names =
+        FSettings.Use([&](TIniDocument& document) { return document.GetKeys(GetSection()); });
+    for (String& name : names) name = FromIniName(name);
+    return names;
   }
   std::vector<String> GetSectionNames() const override {
     return FSettings.Use([](TIniDocument& document) { return document.GetSections(); });
@@ -191,13 +194,14 @@ class TKWOptionsStore : public TWeakReferencedObject,
   }
   std::optional<String> Read(StringView name) const {
     const String& section = GetSection();
-    return FSettings.Use([&](TIniDocument& document) { return document.Read(section, name); });
+    return FSettings.Use(
+        [&](TIniDocument& document) { return document.Read(section, ToIniName(name)); });
   }
   String ReadText(StringView name) const { return Read(name).value_or(u""); }
   void Write(StringView name, const String& value) {
     const String& section = GetSection();
     if (name.empty()) return;
-    FSettings.Use([&](TIniDocument& document) { document.Write(section, name, value); });
+    FSettings.Use([&](TIniDocument& document) { document.Write(section, ToIniName(name), value); });
     FIsModified = true;
   }
 

@@ -4,6 +4,7 @@
 #include "Base/Paths.h"
 #include "Base/StringList.h"
 #include "Core/Utils/Files.h"
+#include "Core/Utils/Strings.h"
 
 namespace Lumra {
 
@@ -182,6 +183,27 @@ String FromIniValue(StringView value) {
       value.remove_prefix(mark->first.size());
     }
   }
+  return text;
+}
+
+constexpr std::pair<StringView, StringView> NameMarks[] = {
+    {u"{[EQ]}", u"="}, {u"{[SC]}", u";"}, {u"{[SB]}", u"["}};
+
+String ToIniName(StringView text) {
+  String name(text);
+  for (const auto& [mark, character] : NameMarks) {
+    if (character == u"=") {
+      name = FastReplace(name, character, mark);
+    } else if (name.starts_with(character)) {
+      name.replace(0, 1, mark);
+    }
+  }
+  return name;
+}
+
+String FromIniName(StringView name) {
+  String text(name);
+  for (const auto& [mark, character] : NameMarks) text = FastReplace(text, mark, character);
   return text;
 }
 

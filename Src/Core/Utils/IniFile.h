@@ -53,6 +53,10 @@ class TIniDocument {
 /// such as "{[CRLF]}".
 String ToIniValue(StringView text);
 String FromIniValue(StringView value);
+/// The same for a name, such as the path of a file: it may have a "=", or begin like a comment or a
+/// section.
+String ToIniName(StringView text);
+String FromIniName(StringView name);
 
 /// An INI file that other programs use too: a value may stand in quotes, and the encoding stays.
 /// Whoever changes a file that others may change meanwhile holds its TFileMutex.

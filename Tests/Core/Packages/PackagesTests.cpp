@@ -72,7 +72,7 @@ class Packages : public TOwnFolders {
 };
 
 TEST_F(Packages, OfAFolderAreKnownOnceTheyAreLoaded) {
-  const String file = WritePackage(u"a.kwap", {u"1"});
+  const String file = WritePackage(u"[new] a=1.kwap", {u"1"});
   WritePackage(u"backup.kwap~", {u"2"});
   Load();
   EXPECT_THAT(Errors, IsEmpty());
@@ -100,7 +100,7 @@ TEST_F(Packages, OfAFolderAreKnownOnceTheyAreLoaded) {
                           u" not found. This package has been removed from the Package "
                           u"Manager."));
   EXPECT_THAT(GetKnownFiles(), IsEmpty());
-  WritePackage(u"a.kwap", {u"1"});
+  WritePackage(u"[new] a=1.kwap", {u"1"});
   Load();
   EXPECT_TRUE(IsRegistered(u"1"));
 }
