@@ -1,7 +1,9 @@
+#include "Base/Format.h"
 #include "Core/Actions/Action.h"
 #include "Core/Actions/ActionScript.h"
 #include "Core/Actions/StatusMessage.h"
 #include "Core/Interfaces/ActionContext.h"
+#include "Core/Utils/Diagnostics.h"
 
 namespace Lumra {
 
@@ -68,10 +70,12 @@ void TKWAction::AddChildScript(const Ref<IKWActionScript>& script) {
   if (IsComment()) return;
   const String name = script->GetName();
   const auto known = GetScriptByName(name);
-  if (!known) {
-    FScripts.push_back(script);
-  } else if (known->GetName() == name) {
+  if (known && known->GetName() == name) {
     std::ranges::replace(FScripts, known, script);
+  } else {
+    // It never runs, and who has misspelt the name needs to know.
+    TDebugLogger::OutputDebugString(Format(u"Unknown script : %s of %s", name, GetDescription()));
+    if (!known) FScripts.push_back(script);
   }
   DeclareParams(*script);
 }

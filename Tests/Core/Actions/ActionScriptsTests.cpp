@@ -60,9 +60,13 @@ TEST(ActionScripts, AreDeclaredByTheirNames) {
   EXPECT_EQ(action->GetDeclarations(), standard);
   EXPECT_EQ(&action->AddScript(u"afteraction"), action->GetScript(2).Get());
 
+  action->SetDescription(u"Build");
+  testing::internal::CaptureStderr();
   action->Load(u"AfterAction", u"a");
   action->Load(u"afterAction", u"b");
   action->Load(u"OnWait", u"c");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Unknown script : afterAction of Build\nUnknown script : OnWait of Build\n");
   EXPECT_EQ(action->GetDeclarations(), String(standard) + u"OnWait(Seconds); ");
   EXPECT_EQ(action->GetScriptByName(u"AFTERACTION")->GetScript(), u"a");
   action->ClearScripts();

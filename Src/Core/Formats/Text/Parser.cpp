@@ -53,6 +53,10 @@ Ref<TSerializableObject> TDSLParser::Parse() {
   }
   AdvanceToNext();
   MatchObject(*FProject);
+  if (FMissingEnds > 0) {
+    TDebugLogger::OutputDebugString(
+        Format(u"Missing end : %d at the end of the project. Is the file whole?", FMissingEnds));
+  }
   return FProject;
 }
 
@@ -73,6 +77,7 @@ bool TDSLParser::MatchMembers(TSerializableObject& object) {
     if (!Expect(tkText)) return Fail(ExpectedEnd);
     if (!MatchProperty(object)) return false;
   }
+  ++FMissingEnds;
   return true;
 }
 

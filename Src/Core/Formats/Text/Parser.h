@@ -65,6 +65,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
   size_t FindScriptEnd(StringView text, size_t column);
 
   Ref<TSerializableObject> FProject;
+  int FMissingEnds = 0;
   bool FHasScriptEnds = true;  // as far as is known, "endscript" still comes alone on a line
 };
 

@@ -233,6 +233,14 @@ TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
   EXPECT_TRUE(!item->IsShown && item->Kind == TVariableType::btDouble);
 }
 
+TEST_F(TextFormat, TellsOfWhatIsUnknownOrMissing) {
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(Load(u"project\nbegin\nitem\nbegin\nnmae = x\nname = x\n")->Children.size(), 1u);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Unknown property : nmae in line 5\n"
+            "Missing end : 2 at the end of the project. Is the file whole?\n");
+}
+
 TEST_F(TextFormat, FindsTheEndOfAScript) {
   const struct {
     StringView Members, Script;
