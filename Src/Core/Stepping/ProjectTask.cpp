@@ -155,6 +155,13 @@ void TProjectTask::Run() {
   if (error) std::rethrow_exception(error);
 }
 
+/// False when the target is empty. Exception when it has actions and none can run.
+static bool HasWork(const ITarget& target) {
+  if (target.HasActions() || target.GetDependencies()->GetCount() > 0) return true;
+  if (!target.GetRootAction()->GetHasChildActions()) return false;
+  throw Exception(u"ProcessInitialStepMode - first action is nil");
+}
+
 void TProjectTask::RunTargets(const TPlan& plan) {
   for (const auto& target : plan.Targets) {
     if (!target) throw Exception(u"A target that shall run is not in the project.");
@@ -163,8 +170,7 @@ void TProjectTask::RunTargets(const TPlan& plan) {
     if (target == plan.Targets.front()) {
       FCall.Application->SetEntryActionListID(target->GetObjectID());
     }
-    const bool dependsOnOthers = target->GetDependencies()->GetCount() > 0;
-    if (!plan.FirstAction && !GetFirstAction(*target) && !dependsOnOthers) continue;
+    if (!plan.FirstAction && !HasWork(*target)) continue;
     if (!std::exchange(FHasStarted, true)) SendStartMessage(plan.StartMode);
     RunWithDependencies(target, plan.FirstAction);
     if (!FState->GetRunResult() || FState->GetHasEndedWell()) return;

@@ -35,18 +35,11 @@ void TTargetRunner::ProcessCommands() {
   }
 }
 
-Ref<IKWAction> TTargetRunner::GetFirstAction(const ITarget& target) {
-  const auto root = target.GetRootAction();
-  const auto first = root->GetFirstExcutableChildAction();
-  const bool canBeEmpty = !root->GetHasChildActions() || target.GetDependencies()->GetCount() > 0;
-  if (first || canBeEmpty) return first;
-  throw Exception(u"ProcessInitialStepMode - first action is nil");
-}
-
 void TTargetRunner::RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction) {
   FTarget = target;
   PrepareTarget();
-  SetNextAction(firstAction ? firstAction : GetFirstAction(*target));
+  SetNextAction(firstAction ? firstAction
+                            : target->GetRootAction()->GetFirstExcutableChildAction());
   if (FNextAction) RunReported([this] { RunActions(); });
 }
 

@@ -77,9 +77,6 @@ class TTargetRunner : public TWeakReferencedObject,
  protected:
   /// All that the call stands for.
   virtual void Run() { RunTarget(FCall.Target, nullptr); }
-  /// None when the target is empty, or there for what it depends on. Exception when it has actions
-  /// and none can run.
-  static Ref<IKWAction> GetFirstAction(const ITarget& target);
   /// Without a first action it begins with that of the target.
   void RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction);
   void SetNextAction(const Ref<IKWAction>& action);

@@ -50,9 +50,12 @@ TEST_F(TargetDependencyRunner, RunsEachOnceInAChainOfCalls) {
                                      u"I 3. C", u"I 4. B", u"I Delay 1ms", u"I Delay 2ms",
                                      u"I Delay 1ms", u"I Delay 3ms"));
 
-  Project->GetActionLists()->GetListByName(u"B")->Clear();
+  const auto b = Project->GetActionLists()->GetListByName(u"B");
+  b->Clear();
   EXPECT_EQ(RunMain().back(), u"I Delay 3ms");  // nothing to do is no failure
-  Add<TRaise>(Project->GetActionLists()->GetListByName(u"B"), u"x");
+  Add<TDelay>(b, 1)->SetEnabled(false);
+  EXPECT_EQ(RunMain().back(), u"I Delay 3ms");
+  Add<TRaise>(b, u"x");
   EXPECT_EQ(RunMain().back(), u"E x");
 }
 
