@@ -142,15 +142,14 @@ bool TKWListPopAction::Execute() {
 bool TKWListPopAction::DoListOperation(TKWListObject& list) {
   RequireVariable(FSaveToVariable);
   const String taken = list.Pop();
-  String item = taken;
   try {
-    if (FExpandVars) item = ExpandProperty(u"Popped value", taken);
-  } catch (const EFailAction&) {
+    const String item = FExpandVars ? ExpandProperty(u"Popped value", taken) : taken;
+    StoreResult(FSaveToVariable, item);
+    LogInfo(u"Item popped: " + item);
+  } catch (const Exception&) {
     list.Insert(taken, 0);
     throw;
   }
-  LogInfo(u"Item popped: " + item);
-  StoreResult(FSaveToVariable, item);
   return true;
 }
 

@@ -7,10 +7,12 @@ namespace {
 
 using testing::ElementsAre;
 
-/// With the queue Q, the stack S and the text variable V.
+/// With the queue Q, the stack S, the text variable V and the number N.
 class ListActions : public FlowControlActions {
  protected:
-  ListActions() { Defined = {{u"V", TVariableType::btString, u""}}; }
+  ListActions() {
+    Defined = {{u"V", TVariableType::btString, u""}, {u"N", TVariableType::btInteger, u""}};
+  }
 
   static String Do(StringView action, StringView settings = u"", StringView children = u"") {
     return u"action.stack-queue." + String(action) + u"; begin; " + String(settings) +
@@ -85,6 +87,12 @@ TEST_F(ListActions, FailWithTheirReason) {
            Do(u"pop", u"listname = S; savetovariable = W; ignorefailure = true; ") +
            Do(u"count", u"listname = S; "),
        {u"I Pushed: B", u"E Variable not defined : W", u"I Items in Stack: 1"}},
+      {Do(u"push", u"listname = S; item = B; ") +
+           Do(u"pop", u"listname = S; savetovariable = N; ignorefailure = true; ") +
+           Do(u"count", u"listname = S; "),
+       {u"I Pushed: B", u"E Pop operation failed",
+        u"E Variable N Is of Type Integer\r\nFailed to set the value : 'B' is not a valid number",
+        u"I Items in Stack: 1"}},
       {Do(u"insert", u"listname = S; index = 2; item = x; "),
        {u"E Stack operation failed:", u"E List index out of bounds (2)"}},
   };
