@@ -249,10 +249,10 @@ static void ResetVariables(IKWApplicationInstance& application,
 static String FindTarget(const IKWProject& project, const String& name) {
   const auto targets = project.GetActionLists();
   const auto target = name.empty() ? targets->GetStartActionList() : targets->GetListByName(name);
-  if (target && (target->GetActionCount() > 0 || target->GetDependencies()->GetCount() > 0)) {
+  if (target && (target->HasActions() || target->GetDependencies()->GetCount() > 0)) {
     return target->GetTargetID();
   }
-  String text = target ? Format(u"The target \"%s\" is empty", target->GetListName())
+  String text = target ? Format(u"The target \"%s\" has no action to run", target->GetListName())
                        : Format(u"The project has no target \"%s\"", name);
   text += u". These are there for --target:";
   for (const auto& each : targets->ToList()) text += u"\n  " + each->GetListName();
@@ -283,8 +283,14 @@ int main() {
     PrintUsage(arguments.NeedsHelp ? std::cout : std::cerr);
     return arguments.NeedsHelp ? 0 : 2;
   }
-  std::signal(SIGINT, [](int) { ++Interrupts; });
-  std::signal(SIGTERM, [](int) { Interrupts = 2; });
+  // The next signal after these ends the host itself, as an action may be beyond its reach.
+  std::signal(SIGINT, [](int) {
+    if (++Interrupts >= 2) std::signal(SIGINT, SIG_DFL);
+  });
+  std::signal(SIGTERM, [](int) {
+    Interrupts = 2;
+    std::signal(SIGTERM, SIG_DFL);
+  });
   RegisterGeneralOptions();
   RegisterOptionsCrypto();
   RegisterLogOptions();
