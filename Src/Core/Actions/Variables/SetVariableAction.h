@@ -69,6 +69,8 @@ class TSetVariableAction : public TKWAction {
 
   bool IsPassword() const { return FForceType == TKWSetVariableForceType::ftPassword; }
   bool IsNoPassword() const { return !IsPassword(); }
+  /// Also when only the variable is one.
+  bool IsSecret() const;
   // Files hold the value of a password only so.
   String GetToken() const { return EncryptString(FNewValue, {}); }
   void SetToken(const String& token) { FNewValue = DecryptString(token, {}); }

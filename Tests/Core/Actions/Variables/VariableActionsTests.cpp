@@ -96,6 +96,8 @@ TEST_F(VariableActions, KeepPasswordsOutOfFilesAndLog) {
   EXPECT_EQ(copy->GetDescription(), u"Set Variable FOO to [ ***** ]");
   TestSet(*copy, u"ForceType", u"ftString");
   EXPECT_EQ(copy->GetDescription(), u"Set Variable FOO to [ hush-hush ]");
+  Project->GetVariables()->ResolveVariable(u"FOO")->SetVariableType(TVariableType::btPassword);
+  EXPECT_EQ(copy->GetDescription(), u"Set Variable FOO to [ ***** ]");
 
   const auto defined = LogOf(
       u"action.variable.define; begin; kwvariable = NEW; basictype = btPassword; "
