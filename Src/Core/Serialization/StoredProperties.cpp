@@ -136,8 +136,8 @@ static bool IsValueOf(const TTypeInfo& type, StringView text) {
 }
 
 void SetStoredText(TWeakReferencedObject& object, const TPropertyInfo& property, StringView text,
-                   ISerializable& project) {
-  ReportFailure(property.Name, [&] {
+                   ISerializable& project, int line) {
+  ReportFailure(property.Name, line, [&] {
     if (property.EncryptedWith) {
       SetPropAsString(object, property, Decrypt(property, text, GetCryptoAlgorithm(project)));
     } else {

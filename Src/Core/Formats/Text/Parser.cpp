@@ -139,14 +139,14 @@ void TDSLParser::SetProperty(TSerializableObject& object, StringView name, Strin
     name.remove_prefix(CustomPrefix.size());
     if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
       const String customName = LowerCase(name);
-      return ReportFailure(customName, [&] {
+      return ReportFailure(customName, line, [&] {
         custom->HasProperty(customName) ? custom->UpdateProperty(customName, String(value))
                                         : reportUnknown();
       });
     }
   }
   if (const auto property = FindProperty(object, name)) {
-    return SetStoredText(object, *property, value, *FProject);
+    return SetStoredText(object, *property, value, *FProject, line);
   }
   // What an unknown class had is no news.
   const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();

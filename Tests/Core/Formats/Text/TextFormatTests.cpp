@@ -225,11 +225,13 @@ TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
   const auto item = LoadItem(
       u"isshown = flase\ncount = 5s\nkind = btNone\nkinds = [btNone]\nfactor = much\n"
       u"isshown = 0\ncount = -1\nbig = 5000000000\nkind = BTDOUBLE");
-  EXPECT_EQ(
-      testing::internal::GetCapturedStdout(),
-      "IsShown: flase is no value of Boolean\nCount: 5s is no value of Integer\n"
-      "Kind: btNone is no value of TVariableType\nKinds: btNone is no value of TVariableTypes\n"
-      "Factor: 'much' is not a valid number\nCount: Count must not be negative\n");
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "IsShown in line 5: flase is no value of Boolean\n"
+            "Count in line 6: 5s is no value of Integer\n"
+            "Kind in line 7: btNone is no value of TVariableType\n"
+            "Kinds in line 8: btNone is no value of TVariableTypes\n"
+            "Factor in line 9: 'much' is not a valid number\n"
+            "Count in line 11: Count must not be negative\n");
   EXPECT_TRUE(!item->IsShown && item->Kind == TVariableType::btDouble);
 }
 
