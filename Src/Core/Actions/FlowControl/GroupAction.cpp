@@ -12,34 +12,51 @@ void TGroupAction::Describe(TDescription<TGroupAction, TKWAction>& info) {
 }
 
 void TGroupAction::GetChildren(const TSerializeChildProc& proc) {
-  FVariables->GetChildren(proc);
+  if (FHasNamespace) FVariables->GetChildren(proc);
   TKWAction::GetChildren(proc);
 }
 
 void TGroupAction::AddChildObject(const Ref<ISerializable>& child) {
-  FVariables->AddChildObject(child);
+  if (Supports<IVariable>(child)) return GetNamespace()->AddChildObject(child);
   TKWAction::AddChildObject(child);
 }
 
-void TGroupAction::UpdateNamespaceParent() {
+const Ref<TVariableNamespace>& TGroupAction::GetNamespace() const {
+  static std::mutex lock;
+  if (!FHasNamespace) {
+    const auto variables = New<TVariableNamespace>();
+    variables->SetName(u"Local");
+    variables->SetParentNamespace(GetNamespaceOfParent());
+    const std::lock_guard guard(lock);
+    if (!FVariables) FVariables = variables;  // else another thread was faster
+    FHasNamespace = true;
+  }
+  return FVariables;
+}
+
+Ref<IVariableNameSpace> TGroupAction::GetNamespaceOfParent() const {
   const auto parent = GetParent();
-  FVariables->SetParentNamespace(parent ? parent->GetVariableNameSpace() : nullptr);
+  return parent ? parent->GetVariableNameSpace() : nullptr;
+}
+
+void TGroupAction::UpdateNamespaceParent() {
+  if (FHasNamespace) FVariables->SetParentNamespace(GetNamespaceOfParent());
 }
 
 std::vector<String> TGroupAction::GetDefinedVariables() const {
   std::vector<String> names;
-  for (const auto& variable : FVariables->Variables()) names.push_back(variable->GetName());
+  for (const auto& variable : GetNamespace()->Variables()) names.push_back(variable->GetName());
   return names;
 }
 
 void TGroupAction::ResetLocalVariablesEx(bool raiseExceptions) {
   if (!ActionHasVariables()) return;  // as most groups
-  FVariables->ResetVariables(*New<TVariableAntiRecursion>(), raiseExceptions, true, {},
-                             GetExpander());
+  GetNamespace()->ResetVariables(*New<TVariableAntiRecursion>(), raiseExceptions, true, {},
+                                 GetExpander());
 }
 
 void TGroupAction::DoInternalSearch(const TTest& test, const TReport& report) const {
-  for (const auto& variable : FVariables->Variables()) {
+  for (const auto& variable : GetNamespace()->Variables()) {
     const String name = variable->GetName(), value = variable->GetDefaultValue();
     if (test(name)) report(u"Variable.Name", name);
     if (test(value)) report(u"Variable: " + name + u".DefaultValue", value);
@@ -49,7 +66,7 @@ void TGroupAction::DoInternalSearch(const TTest& test, const TReport& report) co
 void TGroupAction::DoInternalReplace(StringView property, StringView oldText, const String& newText,
                                      bool ignoreCase) {
   if (!SameText(property, u"LocalVariable.DefaultValue")) return;
-  for (const auto& variable : FVariables->Variables()) {
+  for (const auto& variable : GetNamespace()->Variables()) {
     const String value = variable->GetDefaultValue();
     if (ignoreCase ? SameText(value, oldText) : value == oldText) {
       variable->SetDefaultValue(newText);

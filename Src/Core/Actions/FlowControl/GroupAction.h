@@ -12,7 +12,6 @@ class TGroupAction : public TKWAction,
  public:
   static void Describe(TDescription<TGroupAction, TKWAction>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TGroupAction>(); }
-  TGroupAction() { FVariables->SetName(u"Local"); }
 
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
@@ -20,8 +19,8 @@ class TGroupAction : public TKWAction,
   /// Those below see only its own variables, and so no change.
   void ParentChanged() override { UpdateNamespaceParent(); }
 
-  Ref<IVariableNameSpace> GetVariableNameSpace() const override { return FVariables; }
-  bool ActionHasVariables() const override { return FVariables->GetCount() > 0; }
+  Ref<IVariableNameSpace> GetVariableNameSpace() const override { return GetNamespace(); }
+  bool ActionHasVariables() const override { return FHasNamespace && FVariables->GetCount() > 0; }
   std::vector<String> GetDefinedVariables() const override;
 
   void DoInternalSearch(const TTest& test, const TReport& report) const override;
@@ -33,7 +32,12 @@ class TGroupAction : public TKWAction,
   void ResetLocalVariablesEx(bool raiseExceptions) override;
 
  private:
-  const Ref<TVariableNamespace> FVariables = New<TVariableNamespace>();
+  /// Made for the first who asks, since most groups have no variables.
+  const Ref<TVariableNamespace>& GetNamespace() const;
+  Ref<IVariableNameSpace> GetNamespaceOfParent() const;
+
+  mutable std::atomic<bool> FHasNamespace = false;
+  mutable Ref<TVariableNamespace> FVariables;
 };
 
 }  // namespace Lumra
