@@ -59,6 +59,7 @@ void TDatabase::Close() {
     for (sqlite3_stmt* const statement : statements) sqlite3_finalize(statement);
   }
   FStatements.clear();
+  if (IsInTransaction()) sqlite3_exec(FHandle, "ROLLBACK", nullptr, nullptr, nullptr);
   // Else the empty journal would stay beside the file.
   sqlite3_exec(FHandle, "PRAGMA journal_mode=DELETE", nullptr, nullptr, nullptr);
   sqlite3_close(std::exchange(FHandle, nullptr));

@@ -74,7 +74,8 @@ class TDatabase {
   TDatabase(StringView fileName, bool isReadOnly);
   TDatabase(const TDatabase&) = delete;
   ~TDatabase() { Close(); }
-  /// Lets go of the file. Exception for all that is asked afterwards.
+  /// Lets go of the file, without what is not committed. Exception for all that is asked
+  /// afterwards.
   void Close();
   void SetName(StringView name);
 

@@ -41,7 +41,8 @@ TKWLogArchiveDBImpl::~TKWLogArchiveDBImpl() {
   FIsOver.Set();
   FMaintenance.Join();
   try {
-    FDatabase->Commit();
+    // Without a build, there is only a deletion to commit, which the next start can go on with.
+    if (FBuild) FDatabase->Commit();
   } catch (const EDatabaseError&) {
     // The next start finds a build without an end.
   }
@@ -51,22 +52,31 @@ TKWLogArchiveDBImpl::~TKWLogArchiveDBImpl() {
 void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
   if (GetReadOnly()) return;
   const auto lock = FDatabase->Lock();
-  {
-    const auto former = std::exchange(FBuild, nullptr);  // the commit takes its last rows too
-    FDatabase->Commit();
-  }
+  TerminateBuild();
   FCommitError = nullptr;
   FServerProjectID = message.ServerProjectID;
+  BeginChanges();
   FBuild = std::make_unique<TBuildWriter>(*FDatabase, message);
+  // Whatever happens to the rows that follow, the history has this build.
+  FDatabase->Commit();
 }
 
 void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
   if (!FBuild) return;
   const auto build = std::exchange(FBuild, nullptr);
-  build->EndBuild(message);
-  MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
-      ORDER BY LogID DESC LIMIT ?))",
-                {maxBuilds});
+  const auto lock = FDatabase->Lock();
+  try {
+    BeginChanges();
+    build->EndBuild(message);
+    MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
+        ORDER BY LogID DESC LIMIT ?))",
+                  {maxBuilds});
+    FDatabase->Commit();
+  } catch (const EDatabaseError&) {
+    // A full disk has room again without the rows that it could not take.
+    if (FDatabase->IsInTransaction()) FDatabase->Execute("ROLLBACK");
+    build->EndBuild(message);
+  }
 }
 
 void TKWLogArchiveDBImpl::Write(const TMessage& message) {
@@ -85,7 +95,10 @@ void TKWLogArchiveDBImpl::BeginChanges() {
 }
 
 void TKWLogArchiveDBImpl::TerminateBuild() {
-  if (const auto build = std::exchange(FBuild, nullptr)) TerminateUnfinishedBuilds(*FDatabase);
+  const auto build = std::exchange(FBuild, nullptr);
+  if (!build) return;
+  TerminateUnfinishedBuilds(*FDatabase);
+  FDatabase->Commit();
 }
 
 void TKWLogArchiveDBImpl::Maintain() {

@@ -14,7 +14,6 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
                         &T::ActionChildrenDone, &T::StartActionList, &T::EndActionList,
                         &T::LogTargetMessage, &T::SetLogTitle, &T::SetActionLogTitle,
                         &T::StartMessageGroup, &T::EndMessageGroup)) {
-  const auto lock = FDatabase.Lock();
   TerminateUnfinishedBuilds(FDatabase);
   FDatabase.SetBeforeQuery([this] {
     try {
@@ -25,7 +24,6 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
   });
   if (message.IsRestart && GoOnWithLatest(message.ServerProjectID)) return;
   FBuildID = NewGuidText();
-  FDatabase.Execute("BEGIN IMMEDIATE");
   FDatabase.Execute(
       R"(INSERT INTO "$"(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, ?, ?, ?, 1))",
       {FBuildID, ltBuild, message.MessageDateTime, message.ProjectFile});
@@ -35,7 +33,6 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
       VALUES(?, ?, nullif(?, ''), ?, substr(?, 1, 400), ?, substr(?, 1, 255), 0, 1))",
                     {FBuildID, FLogID, message.ServerProjectID, message.MessageDateTime,
                      message.ProjectFile, message.IsAutoStart, message.StartedBy});
-  FDatabase.Commit();
 }
 
 /// False when there is no build yet.
@@ -59,17 +56,6 @@ void TBuildWriter::Write(const TMessage& message) {
 }
 
 void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message) {
-  const auto lock = FDatabase.Lock();
-  try {
-    FinishBuild(message);
-  } catch (const EDatabaseError&) {
-    // A full disk has room again without the rows that it could not take.
-    if (FDatabase.IsInTransaction()) FDatabase.Execute("ROLLBACK");
-    FinishBuild(message);
-  }
-}
-
-void TBuildWriter::FinishBuild(const TCoreBuildEndMessage& message) {
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.BuildResult, FLogID});
   for (const TRun& run : FRuns) {
@@ -84,7 +70,6 @@ void TBuildWriter::FinishBuild(const TCoreBuildEndMessage& message) {
                     {message.MessageDateTime, message.BuildResult, message.BuildStopped,
                      message.ErrorActionID, error, FTotalActions, FSuccessfulActions,
                      FSkippedActions, FErrorActions, FIgnoredActions, FLogID});
-  FDatabase.Commit();
 }
 
 void TBuildWriter::SetLogTitle(const TCoreBuildSetLogTitleMessage& message) {

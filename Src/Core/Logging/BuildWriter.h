@@ -12,7 +12,6 @@ namespace Lumra {
 /// together, which takes half the time; whoever reads the database has them written first.
 class TBuildWriter {
  public:
-  /// What is written here stays whatever happens to the rows that follow.
   TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message);
   ~TBuildWriter() { FDatabase.SetBeforeQuery(nullptr); }
 
@@ -53,7 +52,6 @@ class TBuildWriter {
   };
 
   bool GoOnWithLatest(const String& serverProjectID);
-  void FinishBuild(const TCoreBuildEndMessage& message);
   void SetLogTitle(const TCoreBuildSetLogTitleMessage& message);
   void StartActionList(const TCoreActionListStartMessage& message);
   void EndActionList(const TCoreActionListEndMessage& message);
