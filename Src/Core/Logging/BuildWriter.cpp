@@ -195,7 +195,11 @@ void TBuildWriter::SetActionLogTitle(const TCoreActionSetLogTitleMessage& messag
     FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID > ? AND ActionID = ?)",
                       {title, FLogID, message.ActionID});
   } else if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
-    FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, run->LogID});
+    if (TActionRow* const row = FindNewAction(run->LogID)) {
+      row->Title = ToUtf8(title);
+    } else {
+      FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, run->LogID});
+    }
   }
 }
 

@@ -110,6 +110,13 @@ class LogArchive : public testing::Test {
     message.Status = tag;
     Log->Receive(message);
   }
+  void SetTitle(const String& id, const String& title) {
+    TCoreActionSetLogTitleMessage message;
+    message.ActionID = id;
+    message.ActionInstance = 1;
+    message.LogTitle = title;
+    Log->Receive(message);
+  }
   void Run(const String& id, const std::vector<String>& texts = {},
            TKWActionStatus status = bsCompleted, const String& parent = {}) {
     StartAction(id, parent);
@@ -281,18 +288,20 @@ TEST_F(LogArchive, ShowsABuildWhileItRuns) {
   const int64_t group = build->GetLogItems(target, false).at(0).LogID;
   for (int i = 0; i < 60; ++i) {
     const String id = NumberToText(i);
+    const String title = u"Step " + id;
     StartAction(id, u"Group");
-    Tell(id, u"first of " + id);
-    Tell(id, u"second of " + id);
+    SetTitle(id, title);
+    Tell(id, u"first of " + title);
+    Tell(id, u"second of " + title);
     // Some are seen at work, most only when others follow.
     if (i % 7 == 0) {
       const auto items = build->GetLogItems(group, false);
       ASSERT_EQ(items.size(), i + 1);
-      EXPECT_EQ(items.back().LogTitle, id);
+      EXPECT_EQ(items.back().LogTitle, title);
       EXPECT_EQ(items.back().EndTime, TDateTime());
       const auto messages = build->GetMessagesForLogItem(items.back().LogID);
       ASSERT_EQ(messages.size(), 2);
-      EXPECT_EQ(messages.back().Text, u"second of " + id);
+      EXPECT_EQ(messages.back().Text, u"second of " + title);
     }
     EndAction(id, i == 30 ? bsErrorIgnored : bsCompleted);
     EndChildren(id);
@@ -305,7 +314,7 @@ TEST_F(LogArchive, ShowsABuildWhileItRuns) {
     ASSERT_EQ(messages.size(), 2);
     EXPECT_EQ(messages.front().Text, u"first of " + item.LogTitle);
   }
-  EXPECT_THAT(TitlesOf(build->GetIgnoredActionsInError()), ElementsAre(u"30"));
+  EXPECT_THAT(TitlesOf(build->GetIgnoredActionsInError()), ElementsAre(u"Step 30"));
 }
 
 TEST_F(LogArchive, CommitsWhatARunHasTold) {
