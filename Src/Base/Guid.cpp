@@ -27,15 +27,14 @@ TGuid NewGuid() {
 
 static constexpr StringView Form = u"{00000000-0000-0000-0000-000000000000}";
 static constexpr StringView Digits = u"0123456789ABCDEF";
-/// Where each byte stands in the text.
-static constexpr int Places[] = {1, 3, 5, 7, 10, 12, 15, 17, 20, 22, 25, 27, 29, 31, 33, 35};
 
 String TGuid::ToText() const {
   String text(Form);
-  char16_t* const start = text.data();
-  for (size_t i = 0; i < Bytes.size(); ++i) {
-    start[Places[i]] = Digits[Bytes[i] >> 4];
-    start[Places[i] + 1] = Digits[Bytes[i] & 15];
+  char16_t* place = &text[1];
+  for (const unsigned char byte : Bytes) {
+    if (*place == u'-') ++place;
+    *place++ = Digits[byte >> 4];
+    *place++ = Digits[byte & 15];
   }
   return text;
 }
