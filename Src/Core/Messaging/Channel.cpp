@@ -29,17 +29,14 @@ class TOwnedMessageChannel : public TWeakReferencedObject, public virtual IMessa
 };
 
 /// Lets a record end on the thread that made it, since memory that goes from thread to thread is
-/// slow. The main thread may not post again for long, and so would keep what a record refers to.
+/// slow. One ends for each new one, which so takes its memory. Those of variables may hold objects,
+/// and so end at once.
 void KeepUntilHandled(const TPostedMessage& message) {
-  if (MainThread::IsCurrent()) return;
-  constexpr size_t Most = 100;
-  static thread_local std::deque<TPostedMessage> onTheirWay;
-  // Two for each new one: the memory of more would not be at hand for the next ones.
-  for (int i = 0; i < 2 && !onTheirWay.empty(); ++i) {
-    if (onTheirWay.front().use_count() > 1 && onTheirWay.size() < Most) break;
-    onTheirWay.pop_front();
-  }
-  onTheirWay.push_back(message);
+  if (message->MsgID == TCoreVariableChangeMessage::Id) return;
+  constexpr size_t MostOnTheirWay = 150;
+  static thread_local std::deque<TPostedMessage> latest;
+  if (latest.size() == MostOnTheirWay) latest.pop_front();
+  latest.push_back(message);
 }
 
 class TLumraMessageChannel : public TOwnedMessageChannel {
