@@ -45,7 +45,11 @@ bool TKWAction::Execute() { return false; }
 bool TKWAction::DoExecute() {
   FTerminated = false;
   if (FStopSignalled) return false;
-  if (!GetActionContext()) throw Exception(u"FContext is nil in DoExecute");
+  {
+    const std::lock_guard lock(FLock);
+    if (!FContext) throw Exception(u"FContext is nil in DoExecute");
+    if (FWaiting) FWaiting->TerminateEvent = nullptr;
+  }
   SetActionStatus(bsRunning);
   const String& variable = GetRareSettings().LogToVariable;
   FLog.Begin(!variable.empty() && !FSuppressStatusMessages && IsVariableDefined(variable));
@@ -66,8 +70,6 @@ bool TKWAction::DoExecute() {
     ReportFault();
     result = false;
   }
-  const std::lock_guard lock(FLock);
-  if (FWaiting) FWaiting->TerminateEvent = nullptr;
   return result;
 }
 

@@ -93,6 +93,7 @@ TSteppingMode TStepper::GetStepMode() const {
 }
 
 bool TStepper::HasStepEnded() const {
+  if (FStepDepth == 0) return false;
   const std::lock_guard lock(FLock);
   return FTargets.size() <= FStepDepth;
 }

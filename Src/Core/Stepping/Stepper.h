@@ -82,7 +82,7 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   std::vector<Ref<IStepperTarget>> FTargets;
   TSteppingMode FStepMode = TSteppingMode::None;
   /// A step ends before the next action of any target that lies no deeper than this.
-  size_t FStepDepth = 0;
+  std::atomic<size_t> FStepDepth = 0;
   TSummaryState FSummaryState;
   bool FHasToldState = false;
 };

@@ -126,7 +126,7 @@ class TTargetRunner : public TWeakReferencedObject,
   // One action.
   bool StepAction(Ref<IKWAction> action);
   void RunStep(TStep& step);
-  bool RunInWindow(TStep& step);
+  bool DoWork(TStep& step);
   void FinishExecution(TStep& step);
   void FailAction(IKWAction& action);
   void EndStep(const TStep& step);

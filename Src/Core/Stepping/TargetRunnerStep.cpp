@@ -42,9 +42,9 @@ void TTargetRunner::RunStep(TStep& step) {
     action.LogError(u"Error in Action Local variables : " + *error);
     return;
   }
-  if (!RunInWindow(step)) return;
-  const TActionWindow::TOpening opening(FWindow, step.Action);  // loops have a script for each pass
-  if (!IsInterrupted()) SetNextAction(ChooseNextAction(step));
+  // Also while it chooses what follows: loops have a script for each pass.
+  const TActionWindow::TOpening opening(FWindow, step.Action);
+  if (DoWork(step) && !IsInterrupted()) SetNextAction(ChooseNextAction(step));
 }
 
 void TTargetRunner::CanTerminateChanged(const IKWAction& action) {
@@ -53,9 +53,8 @@ void TTargetRunner::CanTerminateChanged(const IKWAction& action) {
 }
 
 /// False when the target ends here, or is interrupted.
-bool TTargetRunner::RunInWindow(TStep& step) {
+bool TTargetRunner::DoWork(TStep& step) {
   IKWAction& action = *step.Action;
-  const TActionWindow::TOpening opening(FWindow, step.Action);
   CanTerminateChanged(action);
   // The next action follows at once, so its start tells the host what the end of this one changes.
   const TAtExit atEnd([&] { FState->SetCanTerminate(false); });
