@@ -65,6 +65,8 @@ class TExpressionEngine : public TWeakReferencedObject, public virtual IExpressi
 };
 
 /// Whether a text may have references at all.
-inline bool HasReferences(StringView text) { return text.find_first_of(u"%$") != text.npos; }
+inline bool HasReferences(StringView text) {
+  return std::ranges::any_of(text, [](char16_t c) { return c == u'%' || c == u'$'; });
+}
 
 }  // namespace Lumra
