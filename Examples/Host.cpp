@@ -309,7 +309,7 @@ int main() {
   try {
     if (!arguments.Log.empty()) GetLogFormat(arguments.Log);
     const String file =
-        FromUtf8((std::filesystem::current_path() / ToUtf8(arguments.File)).native());
+        FromSystem((std::filesystem::current_path() / ToSystem(arguments.File)).native());
     LoadPackages(file);
     if (!arguments.Types.empty()) {
       PrintTypes(arguments.Types);
