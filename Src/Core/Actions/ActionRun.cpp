@@ -52,7 +52,9 @@ bool TKWAction::DoExecute() {
   }
   SetActionStatus(bsRunning);
   const String& variable = GetRareSettings().LogToVariable;
-  FLog.Begin(!variable.empty() && !FSuppressStatusMessages && IsVariableDefined(variable));
+  const bool hasVariable = !variable.empty() && IsVariableDefined(variable);
+  FLog.Begin(hasVariable && !FSuppressStatusMessages);
+  if (!variable.empty() && !hasVariable) LogWarning(u"Variable not defined : " + variable);
   bool result = false;
   try {
     if (ExpandTitle()) {

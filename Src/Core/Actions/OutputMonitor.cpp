@@ -183,11 +183,16 @@ bool TKWActionOutputMonitor::GetResult(bool result, IKWAction& action) {
   const TVerdict& verdict = Verdicts[int(FBehaviour)];
   const TCondition condition = findings.MatchCount > 0 ? Found : NotFound;
   if (verdict.Condition != Always && verdict.Condition != condition) return result;
+  const bool setsVariable = verdict.Tag == Information;
+  if (setsVariable && !action.IsVariableDefined(FVariableName)) {
+    action.LogWarning(u"Output Monitor : Variable not defined : " + FVariableName);
+    return result;
+  }
   const bool hasTerminated = FBehaviour == mbTerminateIfFound && !FTerminateFailed;
   action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, FMatchString, FVariableName,
                             findings.MatchCount),
                      verdict.Tag);
-  if (verdict.Tag != Information) return verdict.Tag == Success;
+  if (!setsVariable) return verdict.Tag == Success;
   const bool isCount = FBehaviour == mbMatchCountToVariable;
   action.SetVariable(FVariableName,
                      isCount ? Variant(findings.MatchCount) : Variant(findings.MatchedOutput));

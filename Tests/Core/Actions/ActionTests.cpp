@@ -192,11 +192,16 @@ TEST_F(Action, ReportsThroughItsSettings) {
   EXPECT_TRUE(Variables->GetVariableValue(u"OUT").AsText().ends_with(u"\r\ncareful\r\n"));
 
   Test->SetLogActionProperties(false);
+  Test->SetLogToVariable(u"GONE");
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_EQ(Context->GetLog()[log.size()], u"Warning: Variable not defined : GONE");
+
+  const size_t count = Context->GetLog().size();
   Test->SetSuppressStatusMessages(true);
   Test->Work = [](TTestAction& action) { return action.LogError(u"unseen"), false; };
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(Test->GetErrors(), u"unseen");
-  EXPECT_EQ(Context->GetLog().size(), log.size());
+  EXPECT_EQ(Context->GetLog().size(), count);
 }
 
 TEST_F(Action, ScriptChangesMessages) {

@@ -29,6 +29,7 @@ class TMonitoredAction : public TKWAction {
     if (text.starts_with(u'%')) throw Exception(u"what is " + String(text) + u"?");
     return String(text);
   }
+  bool IsVariableDefined(StringView name) const override { return name == u"V"; }
   void SetVariable(const String& name, const Variant& value) override { Variables[name] = value; }
   bool GetCanTerminate() const override { return CanTerminate; }
   void TerminateAction() override { Log += u"terminated\n"; }
@@ -162,6 +163,10 @@ TEST_F(OutputMonitor, KeepsMatchesInAVariable) {
     EXPECT_EQ(FAction->Variables[u"V"].GetType(), value.GetType());
     EXPECT_EQ(FAction->Variables[u"V"].AsText(), value.AsText());
   }
+  Watch(mbMatchCountToVariable, u"x");
+  FMonitor->SetVariableName(u"W");
+  EXPECT_TRUE(FMonitor->GetResult(true, *FAction));
+  EXPECT_EQ(FAction->Log, u"Warning: Output Monitor : Variable not defined : W\n");
 }
 
 TEST_F(OutputMonitor, SeesTheMessagesOfAllThreads) {
