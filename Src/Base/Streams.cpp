@@ -5,8 +5,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <memory>
 #include <random>
-#include <vector>
 
 #include "Base/Exceptions.h"
 #include "Base/Paths.h"
@@ -31,10 +31,11 @@ std::string TStream::ReadToEnd() {
   } catch (const EStreamError&) {
     // Pipes do not tell their size, and files that the system makes up say 0.
   }
-  std::vector<char> block(1 << 16);
-  for (size_t read = block.size(); read == block.size();) {
-    read = Read(block.data(), block.size());
-    bytes.append(block.data(), read);
+  constexpr size_t Size = 1 << 16;
+  const auto block = std::make_unique_for_overwrite<char[]>(Size);  // most files are shorter
+  for (size_t read = Size; read == Size;) {
+    read = Read(block.get(), Size);
+    bytes.append(block.get(), read);
   }
   return bytes;
 }

@@ -28,8 +28,12 @@ static void Contains(sqlite3_context* context, int, sqlite3_value** values) {
 }
 
 TDatabase::TDatabase(StringView fileName, bool isReadOnly) {
-  // Else all threads of the process count their memory under one lock.
-  [[maybe_unused]] static const int result = sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+  [[maybe_unused]] static const int result = [] {
+    // Else all threads of the process count their memory under one lock.
+    sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
+    // Else each table, also one that a statement needs for itself, begins with memory for 20 pages.
+    return sqlite3_config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
+  }();
   const int access = isReadOnly ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
   try {
     if (sqlite3_open_v2(RealPath(fileName).c_str(), &FHandle, access | SQLITE_OPEN_NOMUTEX,
@@ -60,8 +64,9 @@ void TDatabase::Close() {
   }
   FStatements.clear();
   if (IsInTransaction()) sqlite3_exec(FHandle, "ROLLBACK", nullptr, nullptr, nullptr);
-  // Else the empty journal would stay beside the file.
-  sqlite3_exec(FHandle, "PRAGMA journal_mode=DELETE", nullptr, nullptr, nullptr);
+  // Else the empty journal would be waited for, and stay beside the file.
+  sqlite3_exec(FHandle, "PRAGMA locking_mode=NORMAL; PRAGMA journal_mode=DELETE", nullptr, nullptr,
+               nullptr);
   sqlite3_close(std::exchange(FHandle, nullptr));
 }
 
