@@ -161,7 +161,8 @@ static void ExportLog(IKWApplicationInstance& application, const String& fileNam
   application.ExportCurrentLog(nullptr, settings, {}, true);
 }
 
-/// Those beside the project come first, and only this run knows them: each checkout has its own.
+/// Those beside the project come first. Only this run knows them, and those beside the host: each
+/// checkout and each installation has its own.
 static void LoadPackages(const String& projectFile) {
   const auto report = [](TPackageErrorReason reason, const String& package, const String& error) {
     if (reason == TPackageErrorReason::erAlreadyLoaded) return;
@@ -171,18 +172,22 @@ static void LoadPackages(const String& projectFile) {
   auto& services = TCoreCustomActions::Services();
   native.SetErrorCallback(report);
   services.SetPackageErrorCallback(report);
-  String own;
-  const String folder = JoinPath(ExtractFilePath(projectFile), u"ActionDefs");
-  for (const String& file : FindActionPackages(folder)) own += file + u";";
-  if (!own.empty()) {
-    services.LoadPackages({}, false, own, false);
+  const auto loadBeside = [&](StringView place) {
+    String files;
+    for (const String& file : FindActionPackages(JoinPath(place, u"ActionDefs"))) {
+      files += file + u";";
+    }
+    if (!files.empty()) services.LoadPackages({}, false, files, false);
+    return !files.empty();
+  };
+  if (loadBeside(ExtractFilePath(projectFile))) {
     // They take the place of others with the same actions, of which the complaint names none.
     services.SetPackageErrorCallback([=](auto reason, const String& package, const String& error) {
       if (!package.empty()) report(reason, package, error);
     });
   }
   native.LoadPackages(false, false, {}, {});
-  services.LoadPackages(JoinPath(TPathUtils::GetAppPath(), u"ActionDefs"), false, {}, false);
+  loadBeside(TPathUtils::GetAppPath());
 }
 
 /// A project without some of its steps would seem to succeed, and so it does not run.
