@@ -80,7 +80,7 @@ String TPathUtils::ExpandRelativePath(StringView fileName, StringView relativeTo
     path = InFolder(isFromRoot ? folder.substr(0, HasDrive(folder) ? 2 : 1) : folder, path);
   }
   if (path.starts_with(u'/')) {
-    path = FromUtf8(RealPath(path));
+    path = FromSystem(RealPath(path));
   } else {
     std::replace(path.begin(), path.end(), u'/', u'\\');
   }

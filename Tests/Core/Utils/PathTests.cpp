@@ -53,6 +53,7 @@ TEST(PathUtils, ExpandsPaths) {
            {u"\\\\srv\\share\\.\\f", u"C:\\proj", u"\\\\srv\\share\\f"},
            {u"..\\lib\\f.txt", u"/home/proj", u"/home/lib/f.txt"},
            {u"/usr/./lib", u"C:\\proj", u"/usr/lib"},
+           {u"/no/\xDCFF", u"", u"/no/\xDCFF"},  // a byte that is no UTF-8
            {u"../../../..", u"/home/proj", u"/"},
        }) {
     EXPECT_EQ(TPath::ExpandRelativePath(path, base), result) << ToUtf8(path);
