@@ -10,12 +10,15 @@ void TKWPipeReader::Read(std::string_view bytes) {
   for (auto start = text.begin();;) {
     const auto end = std::find_if(start, text.end(), isControl);
     FCurrentLine.append(start, end);
+    if (start != end) FHasReturned = false;
     if (end == text.end()) break;
     if (*end == u'\0') FCurrentLine += u' ';
-    if (*end == u'\n') {
+    const bool returns = *end == u'\r' && !FCurrentLine.empty();
+    if (returns || (*end == u'\n' && !FHasReturned)) {
       FReadProc(FCurrentLine);
       FCurrentLine.clear();
     }
+    FHasReturned = returns || (FHasReturned && *end != u'\n');
     start = end + 1;
   }
   if (FCurrentLine.size() < LongestLine) return;

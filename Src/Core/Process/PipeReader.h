@@ -6,8 +6,9 @@
 
 namespace Lumra {
 
-/// Makes lines of the bytes that a child prints. A zero character becomes a blank, other control
-/// characters but tabs are left out.
+/// Makes lines of the bytes that a child prints. Each state of a progress that it writes over the
+/// last one is a line too. A zero character becomes a blank, other control characters but tabs are
+/// left out.
 class TKWPipeReader {
  public:
   using TReadProc = std::function<void(const String& line)>;
@@ -25,6 +26,7 @@ class TKWPipeReader {
   TDecoder FDecoder;
   TReadProc FReadProc;
   String FCurrentLine;
+  bool FHasReturned = false;  // a line feed now belongs to the line before
 };
 
 }  // namespace Lumra

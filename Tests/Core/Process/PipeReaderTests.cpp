@@ -8,6 +8,7 @@ TEST(PipeReader, MakesLinesOfPieces) {
       {{"a\r\nb\nc"}, {u"a", u"b", u"c"}},
       {{"ab", "c\n"}, {u"abc"}},
       {{"a\r", "\nb\n\n"}, {u"a", u"b", u""}},
+      {{"\r1 %\r2 %\r", "\r\n\r\ndone"}, {u"1 %", u"2 %", u"", u"done"}},
       {{{"a\0b\ac\td\n", 8}}, {u"a bc\td"}},
       {{"\xE2\x82", "\xAC\n\xC3"}, {u"€", u"\xFFFD"}},
   };
