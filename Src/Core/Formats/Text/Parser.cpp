@@ -52,7 +52,13 @@ Ref<TSerializableObject> TDSLParser::Parse() {
     return nullptr;
   }
   AdvanceToNext();
-  MatchObject(*FProject);
+  const bool isComplete = MatchObject(*FProject) && GetErrors().empty();
+  SkipBlanks();
+  // Steps behind an "end" too many would be left out, and the build succeed without them.
+  if (isComplete && (Expect(tkEnd) || Expect(tkText))) {
+    throw Exception(Format(u"The project ends before line %d. Is there an \"end\" too many?",
+                           FCurrentToken.Range.Start.Line));
+  }
   if (FMissingEnds > 0) {
     TDebugLogger::OutputDebugString(
         Format(u"Missing end : %d at the end of the project. Is the file whole?", FMissingEnds));

@@ -352,6 +352,8 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
   for (const auto& [text, errors] : cases) {
     EXPECT_EQ(MessageOf([&] { Load(Text(text)); }), start + errors) << ToUtf8(text);
   }
+  EXPECT_EQ(MessageOf([&] { Load(u"project\nbegin\nitem\nbegin\nend\nend\n  end\nend\n"); }),
+            u"Exception: The project ends before line 7. Is there an \"end\" too many?");
 }
 
 TEST_F(TextFormat, StopsAfterAHundredErrors) {
