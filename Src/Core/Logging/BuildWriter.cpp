@@ -15,6 +15,8 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
                         &T::LogTargetMessage, &T::SetLogTitle, &T::SetActionLogTitle,
                         &T::StartMessageGroup, &T::EndMessageGroup)) {
   TerminateUnfinishedBuilds(FDatabase);
+  if (!message.IsRestart || !GoOnWithLatest(message.ServerProjectID)) AddBuild(message);
+  // Last, since a writer that cannot begin takes nothing back.
   FDatabase.SetBeforeQuery([this] {
     try {
       WriteNewRows();
@@ -22,7 +24,9 @@ TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& me
       FError = std::current_exception();
     }
   });
-  if (message.IsRestart && GoOnWithLatest(message.ServerProjectID)) return;
+}
+
+void TBuildWriter::AddBuild(const TCoreBuildStartMessage& message) {
   FBuildID = NewGuidText();
   FDatabase.Execute(
       R"(INSERT INTO "$"(BuildID, LogType, StartTime, ItemName, Result) VALUES(?, ?, ?, ?, 1))",

@@ -52,6 +52,7 @@ class TBuildWriter {
   };
 
   bool GoOnWithLatest(const String& serverProjectID);
+  void AddBuild(const TCoreBuildStartMessage& message);
   void SetLogTitle(const TCoreBuildSetLogTitleMessage& message);
   void StartActionList(const TCoreActionListStartMessage& message);
   void EndActionList(const TCoreActionListEndMessage& message);

@@ -384,6 +384,20 @@ TEST_F(LogArchive, KeepsNothingDeletedAfterACrash) {
   EXPECT_EQ(countAfterCrash(), 0);
 }
 
+TEST_F(LogArchive, CanBeReadWhenABuildCouldNotBegin) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  RunBuild();
+  Log->Close();
+  {
+    TDatabase database(PathOf(u"demo.kwl8"), false);
+    database.Execute(R"(CREATE TRIGGER IsFull BEFORE INSERT ON "demo"
+        BEGIN SELECT RAISE(ABORT, 'no room'); END)");
+  }
+  Log->Open(PathOf(u"demo.kwl8"));
+  EXPECT_THROW(StartBuild(), EDatabaseError);
+  EXPECT_EQ(Log->GetLogCount(), 1);
+}
+
 TEST_F(LogArchive, GoesOnWithACopy) {
   Log->Open(PathOf(u"a.kwl8"));
   StartBuild();
