@@ -84,7 +84,9 @@ void TKWBaseUserAction::Bind(const TCustomActionType& type) {
     const auto property = FPropertyStore->FindProperty(item->GetName());
     if (property) ReportFailure(item->GetName(), [&] { property->SetValue(item->GetValue()); });
   }
-  for (const auto& [name, value] : std::exchange(FUnknownValues, {})) UpdateProperty(name, value);
+  for (const auto& [name, value] : std::exchange(FUnknownValues, {})) {
+    ReportFailure(name, [&] { UpdateProperty(name, value); });
+  }
 
   ClearScripts();
   for (const auto& kept : scripts) {
@@ -198,13 +200,11 @@ String TKWBaseUserAction::ReadSecret(const String& stored) const {
 }
 
 void TKWBaseUserAction::UpdateProperty(const String& name, const String& value) {
-  ReportFailure(name, [&] {
-    if (const auto property = FPropertyStore->FindProperty(name)) {
-      property->SetAsString(property->Definition.Encrypted ? ReadSecret(value) : value);
-    } else if (!GetActionDef()) {
-      FUnknownValues.emplace_back(name, value);
-    }
-  });
+  if (const auto property = FPropertyStore->FindProperty(name)) {
+    property->SetAsString(property->Definition.Encrypted ? ReadSecret(value) : value);
+  } else if (!GetActionDef()) {
+    FUnknownValues.emplace_back(name, value);
+  }
 }
 
 void TKWBaseUserAction::WriteProperties(ICustomPropertyWriter& writer) {
