@@ -247,9 +247,13 @@ int TVariableNamespace::GetCount() const {
 
 std::vector<Ref<IVariable>> TVariableNamespace::Variables() const {
   const std::lock_guard lock(FLock);
+  std::vector<std::pair<StringView, IVariable*>> ordered;
+  ordered.reserve(FVariables.size());
+  for (const auto& [name, variable] : FVariables) ordered.emplace_back(name, variable.Get());
+  std::ranges::sort(ordered, TNameOrder(), &std::pair<StringView, IVariable*>::first);
   std::vector<Ref<IVariable>> variables;
-  variables.reserve(FVariables.size());
-  for (const auto& [name, variable] : FVariables) variables.push_back(variable);
+  variables.reserve(ordered.size());
+  for (const auto& [name, variable] : ordered) variables.emplace_back(variable);
   return variables;
 }
 
@@ -259,7 +263,7 @@ std::vector<Ref<IVariable>> TVariableNamespace::GetMacrosAndPasswords() const {
   if (FKindChanges == changes) return FMacrosAndPasswords;
   FKindChanges = changes;
   FMacrosAndPasswords.clear();
-  for (const auto& [name, variable] : FVariables) {
+  for (const auto& variable : Variables()) {
     if (variable->GetIsMacro() || variable->GetIsPassword()) {
       FMacrosAndPasswords.push_back(variable);
     }
@@ -340,7 +344,7 @@ void TVariableNamespace::RemoveVariable(StringView name) {
 }
 
 void TVariableNamespace::Clear() {
-  TNameMap<Ref<IVariable>> former;
+  decltype(FVariables) former;
   const std::lock_guard lock(FLock);
   FVariables.swap(former);
   ForgetMacrosAndPasswords();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "Base/Guid.h"
 #include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
@@ -111,7 +113,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TWeakReference<IVariableNameSpace> FParent;
   TWeakReference<IKWProject> FProject;
   Ref<IMessageChannel> FMessageChannel;
-  TNameMap<Ref<IVariable>> FVariables;
+  std::unordered_map<String, Ref<IVariable>, TNameHash, TSameName> FVariables;
   /// As they were at this number of KindChanges.
   mutable std::vector<Ref<IVariable>> FMacrosAndPasswords;
   mutable std::optional<unsigned> FKindChanges;
