@@ -54,7 +54,7 @@ struct TKWLogExportOptions : TSet<TKWLogExportOption> {
   using TSet::TSet;
 };
 
-enum class TVariableType {
+enum class TVariableType : uint8_t {
   btVariant,
   btString,
   btInteger,
@@ -68,7 +68,14 @@ struct TVariableTypes : TSet<TVariableType> {
 };
 /// Of the parameters of a target.
 enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
-enum class TVariableScope { vtLocal, vtParameters, vtProject, vtSystem, vtEnvironment, vtInvalid };
+enum class TVariableScope : uint8_t {
+  vtLocal,
+  vtParameters,
+  vtProject,
+  vtSystem,
+  vtEnvironment,
+  vtInvalid
+};
 struct TVariableScopes : TSet<TVariableScope> {
   using TSet::TSet;
 };

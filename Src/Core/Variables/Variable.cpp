@@ -30,6 +30,12 @@ std::atomic<unsigned>& KindChanges() {
   return changes;
 }
 
+/// Variables share some, since a lock of its own would be a fifth of a variable.
+TCriticalSection& TCustomVariable::Lock() const {
+  static constinit TCriticalSection locks[64];
+  return locks[reinterpret_cast<uintptr_t>(this) / sizeof *this % std::size(locks)];
+}
+
 void TCustomVariable::CreateEx(const Ref<ISerializable>& parentObject,
                                const String& originalClass) {
   TSerializableObject::CreateEx(parentObject, originalClass);
@@ -50,24 +56,24 @@ String TCustomVariable::GetFullName() const {
 
 void TCustomVariable::SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) {
   SetRootObject(nameSpace ? Supports<ISerializable>(nameSpace->GetProject()) : nullptr);
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   FVariableNamespace = nameSpace ? TWeakReference(nameSpace) : TWeakReference<IVariableNameSpace>();
 }
 
 Ref<IVariableNameSpace> TCustomVariable::GetVariableNamespace() const {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   return FVariableNamespace.Data();
 }
 
 void TCustomVariable::CopyFrom(const TCustomVariable& other) {
-  const std::scoped_lock locks(FLock, other.FLock);
+  const std::scoped_lock locks(Lock(), other.Lock());
   FData = other.FData;
   FDetails = other.FDetails ? std::make_unique<TDetails>(*other.FDetails) : nullptr;
   HideValues();
 }
 
 void TCustomVariable::SetIsMacro(bool isMacro) {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++KindChanges();
 }
 
@@ -88,7 +94,7 @@ static Variant EmptyValue(TVariableType type) {
 }
 
 void TCustomVariable::SetVariableType(TVariableType type) {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   const TVariableType former = std::exchange(FData.Type, type);
   if (former == type) return;
   const auto isText = [](TVariableType one) { return one == btString || one == btPassword; };
@@ -99,7 +105,7 @@ void TCustomVariable::SetVariableType(TVariableType type) {
 }
 
 void TCustomVariable::SetDefaultValue(const String& text) {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   FData.DefaultValue = text;
   HideValues();
 }
@@ -138,7 +144,7 @@ TCustomVariable::TFromDefault TCustomVariable::Evaluate(
 
 void TCustomVariable::Take(const TFromDefault& evaluated) {
   Variant former = evaluated.Value;
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   std::swap(FData.Value, former);
   HideValues();
   if (IsInEnvironment()) UpdateEnvironment(evaluated.Text);
@@ -172,7 +178,7 @@ Variant TCustomVariable::GetAsVariant(IVariableAntiRecursion& guard, bool raiseE
     return evaluated.Value;
   }
   Variant former;
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   if (!IsInEnvironment()) return FData.Value;
   const String text = GetText();
   if (text == TextOf(FData.Value)) return FData.Value;
@@ -194,7 +200,7 @@ String TCustomVariable::GetAsString(IVariableAntiRecursion& guard, bool raiseExc
   }
   Variant object;
   {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(Lock());
     if (!IsObject(FData.Value) || IsInEnvironment()) return GetText();
     object = FData.Value;
   }
@@ -204,7 +210,7 @@ String TCustomVariable::GetAsString(IVariableAntiRecursion& guard, bool raiseExc
 void TCustomVariable::SetAsVariant(const Variant& value) {
   if (GetIsMacro()) return;
   Variant converted = Convert(value);
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   Store(converted);
 }
 
@@ -212,7 +218,7 @@ void TCustomVariable::SetAsString(const String& text) {
   if (GetIsMacro()) return;
   // Here even a path stays as it is.
   Variant converted = GetVariableType() == btString ? text : Convert(text);
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   Store(converted);
 }
 
@@ -220,7 +226,7 @@ String TCustomVariable::AppendText(StringView separator, const Variant& value) {
   if (IsObject(value)) return AppendText(separator, value.AsText());
   if (GetIsMacro()) return Join(GetAsString(), separator, value);
   Variant converted;
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   const String text = Join(GetText(), separator, value);
   converted = Convert(text);
   Store(converted);
@@ -239,7 +245,7 @@ String TCustomVariable::Join(const String& text, StringView separator, const Var
 
 bool TCustomVariable::TryAppendTo(String& text) const {
   const size_t end = text.size();
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   const bool isDirect = !FData.IsMacro && !FData.MakeEnv && FData.Scope != vtEnvironment;
   const bool isText = FData.Type == btString || FData.Type == btVariant;
   if (!isDirect || !isText || FData.Value.GetType() != varOleStr) return false;
@@ -251,25 +257,33 @@ bool TCustomVariable::TryAppendTo(String& text) const {
 }
 
 TVarType TCustomVariable::GetVariantType() const {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(Lock());
   return FData.Value.GetType();
 }
 
 bool TCustomVariable::CanConvertToString() const {
   Variant value;
   {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(Lock());
     if (FData.Type != btVariant) return true;
     value = FData.Value;
   }
   return TVariantUtils::VarCanConvertToString(value);
 }
 
+TCustomVariable::TDetails& TCustomVariable::ChangeDetails() {
+  if (!FDetails) FDetails = std::make_unique<TDetails>();
+  return *FDetails;
+}
+
 /// After each change of what a password is made of.
 void TCustomVariable::HideValues() {
-  if (FData.Type != btPassword) return FHidden.reset();
-  FHidden =
-      std::make_unique<THiddenPasswords>(std::vector{FData.DefaultValue, TextOf(FData.Value)});
+  if (FData.Type == btPassword) {
+    ChangeDetails().Hidden =
+        std::make_shared<THiddenPasswords>(std::vector{FData.DefaultValue, TextOf(FData.Value)});
+  } else if (FDetails) {
+    FDetails->Hidden = nullptr;
+  }
 }
 
 String TCustomVariable::GetText() const {

@@ -88,9 +88,10 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
     Variant Value = u"";
   };
-  /// What most variables leave empty.
+  /// What few variables have.
   struct TDetails {
     String GroupName, Comment, FormatString;
+    std::shared_ptr<const THiddenPasswords> Hidden;  // of a password
   };
   /// The default with its references expanded, and the value that this gives.
   struct TFromDefault {
@@ -98,25 +99,24 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   };
 
   template <class T> T Get(T TData::*field) const {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(Lock());
     return FData.*field;
   }
   template <class T> void Set(T TData::*field, const T& value) {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(Lock());
     FData.*field = value;
   }
 
   String GetDetail(String TDetails::*field) const {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(Lock());
     return FDetails ? (*FDetails).*field : String();
   }
   void SetDetail(String TDetails::*field, const String& text) {
-    const std::lock_guard lock(FLock);
-    if (!FDetails && text.empty()) return;
-    if (!FDetails) FDetails = std::make_unique<TDetails>();
-    (*FDetails).*field = text;
+    const std::lock_guard lock(Lock());
+    if (FDetails || !text.empty()) ChangeDetails().*field = text;
   }
 
+  TCriticalSection& Lock() const;
   bool IsInEnvironment() const;
   Variant ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
                         const TVariableExpanderFunc& expander) const;
@@ -127,15 +127,14 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   String Join(const String& text, StringView separator, const Variant& value) const;
 
   // Under the lock:
+  TDetails& ChangeDetails();
   void HideValues();
   String GetText() const;
   void Store(Variant& converted);
   String UpdateEnvironment(const Variant& value) const;
 
-  mutable TCriticalSection FLock;
   TData FData;
   std::unique_ptr<TDetails> FDetails;
-  std::unique_ptr<THiddenPasswords> FHidden;  // of a password
   TWeakReference<IVariableNameSpace> FVariableNamespace;
 };
 
