@@ -47,9 +47,8 @@ template <class T> void TTargetRunner::FillIn(T& message, const IKWAction& actio
   }
   if constexpr (requires { message.ParentActionID; }) {
     const auto parent = action.GetParent();
-    message.ParentActionID = action.GetParentActionID();
-    // The root of a branch stands for the group.
-    if (parent && message.ParentActionID.empty() && FTarget->GetIsPseudoActionList()) {
+    // Roots are not told, but that of a branch stands for the group.
+    if (parent && (!parent->GetIsRootAction() || FTarget->GetIsPseudoActionList())) {
       message.ParentActionID = parent->GetObjectID();
     }
     message.ParentActionInstance = parent ? parent->GetRunCount() : 0;
