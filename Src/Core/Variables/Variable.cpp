@@ -94,11 +94,12 @@ static Variant EmptyValue(TVariableType type) {
 }
 
 void TCustomVariable::SetVariableType(TVariableType type) {
+  Variant ended;  // an object must not end under the lock
   const std::lock_guard lock(Lock());
   const TVariableType former = std::exchange(FData.Type, type);
   if (former == type) return;
   const auto isText = [](TVariableType one) { return one == btString || one == btPassword; };
-  if (!isText(former) || !isText(type)) FData.Value = EmptyValue(type);
+  if (!isText(former) || !isText(type)) ended = std::exchange(FData.Value, EmptyValue(type));
   if (former != btPassword && type != btPassword) return;
   ++KindChanges();
   HideValues();
