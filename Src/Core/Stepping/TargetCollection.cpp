@@ -2,6 +2,7 @@
 
 #include "Core/Interfaces/Project.h"
 #include "Core/Stepping/Target.h"
+#include "Core/Utils/Diagnostics.h"
 
 namespace Lumra {
 
@@ -43,7 +44,16 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
                     u" to ActionListCollection");
   }
   if (!SameText(target->GetListName(), StartName)) return Add(target);
-  if (const auto former = GetStartActionList()) RemoveActionList(*former);
+  if (const auto former = GetStartActionList()) {
+    if (former->GetRootAction()->GetHasChildActions()) {  // a file has two, and must not lose one
+      const String name = u"Copy_of_" + former->GetListName();
+      TDebugLogger::OutputDebugString(u"Two targets are named Default. The first is now " + name);
+      former->SetListName(name);
+      former->SetIsMain(false);
+    } else {
+      RemoveActionList(*former);
+    }
+  }
   Insert(target, 0);
   target->SetIsMain(true);
 }

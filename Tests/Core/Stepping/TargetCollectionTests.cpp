@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Core/Actions/Action.h"
 #include "Core/Stepping/Target.h"
 #include "Tests/Core/Project/Shared.h"
 #include "Tests/Errors.h"
@@ -42,6 +43,13 @@ TEST_F(TargetCollection, PutsTheDefaultTargetOfAFileFirst) {
   EXPECT_EQ(load(u"B"), u"Default!, Build");
   EXPECT_EQ(load(u"BdB"), u"default!, Build, Build");
   EXPECT_EQ(load(u"DBd"), u"default!, Build");  // the later one stays
+
+  New<TKWAction>()->SetParent(Targets->GetStartActionList()->GetRootAction());
+  const auto second = New<TTarget>();
+  second->SetListName(u"default");
+  Targets->AddChildObject(second);
+  EXPECT_EQ(NamesOf(*Targets), u"default!, Copy_of_Default");
+  EXPECT_EQ(Targets->GetStartActionList(), second);
 }
 
 TEST_F(TargetCollection, AddsInsertsMovesAndRemoves) {
