@@ -11,6 +11,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
+/// Nothing follows it, and somebody waits until it is handled: the end of a build, and the marks
+/// without an id that a target gets from its owner.
+bool IsAwaited(const TMessage& message) {
+  return message.MsgID == TCoreBuildEndMessage::Id || message.MsgID == 0;
+}
+
 /// The records of a dispatcher and the work of its thread. They are apart from the dispatcher,
 /// since a target may end that while it runs.
 class TMessageQueue {
@@ -73,7 +79,8 @@ class TMessageQueue {
       if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
       FMessages.push_back(message);
       TMessagingControl::ChangeGlobalQueueDepth(1);
-      if (FMessages.size() < GetWakeSize()) return;
+      FIsAwaited |= IsAwaited(*message);
+      if (FMessages.size() < GetWakeSize() && !FIsAwaited) return;
     }
     FHasChanged.notify_one();
   }
@@ -122,11 +129,12 @@ class TMessageQueue {
 
   /// The first record after a while comes through at once. Those that follow closely come together,
   /// since to wake a thread for each costs more than to handle it. Once awake, it goes on while
-  /// there is a whole batch.
+  /// there is a whole batch. What is awaited also comes through at once.
   void WaitForWork(std::unique_lock<std::mutex>& lock) {
     const auto hasWork = [this] {
       return FIsOver || !FBatch.empty() ||
-             (FMessages.size() >= std::min(GetWakeSize(), BatchSize) && IsDelivering());
+             ((FMessages.size() >= std::min(GetWakeSize(), BatchSize) || FIsAwaited) &&
+              IsDelivering());
     };
     if (FHasChanged.wait_for(lock, 1ms, hasWork)) return;
     FIsIdle = true;
@@ -145,6 +153,7 @@ class TMessageQueue {
     const auto end = FMessages.begin() + std::min(FMessages.size(), BatchSize);
     std::move(FMessages.begin(), end, std::back_inserter(FBatch));
     FMessages.erase(FMessages.begin(), end);
+    if (FMessages.empty()) FIsAwaited = false;
     TMessagingControl::ChangeGlobalQueueDepth(-int(FBatch.size()));
   }
 
@@ -184,7 +193,8 @@ class TMessageQueue {
   std::deque<TPostedMessage> FMessages;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
-  bool FIsIdle = false;  // the thread waits for a first record
+  bool FIsIdle = false;     // the thread waits for a first record
+  bool FIsAwaited = false;  // one of the records
   bool FIsBusy = false;
   std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for the target
   bool FIsOver = false;
