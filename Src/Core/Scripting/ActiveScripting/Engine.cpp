@@ -46,6 +46,7 @@ void TKWActiveScriptEngine::SetAction(const Ref<IKWAction>& action) {
   TKWScriptEngine::SetAction(action);
   FNames->Action = action;
   FNames->Parameters.clear();
+  if (!action) return FHost.Reset();
   const std::pair<const char16_t*, Ref<IDispatch>> items[] = {
       {u"KWVariables", FVariables},
       {u"QNVariables", FVariables},
@@ -55,7 +56,7 @@ void TKWActiveScriptEngine::SetAction(const Ref<IKWAction>& action) {
       {u"WScript", DispatchFor(action)},
   };
   for (const auto& [name, object] : items) {
-    if (action && object) {
+    if (object) {
       FHost.AddItem(name, object, false);
     } else {
       FHost.RemoveItem(name);
