@@ -239,6 +239,17 @@ bool TKWAction::GetCanTerminate() const { return FCanTerminate || FIsPausing; }
 void TKWAction::SetCanTerminate(bool canTerminate) {
   if (FCanTerminate.exchange(canTerminate) == canTerminate) return;
   if (const auto context = GetActionContext()) context->CanTerminateChanged(*this);
+  if (const auto handler = GetCanTerminateChanged()) handler();
+}
+
+std::function<void()> TKWAction::GetCanTerminateChanged() const {
+  const std::lock_guard lock(FLock);
+  return FWaiting ? FWaiting->CanTerminateChanged : nullptr;
+}
+
+void TKWAction::SetCanTerminateChanged(const std::function<void()>& handler) {
+  const std::lock_guard lock(FLock);
+  GetWaiting().CanTerminateChanged = handler;
 }
 
 void TKWAction::SetActionStatus(TKWActionStatus status) {

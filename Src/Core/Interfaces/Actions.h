@@ -216,6 +216,9 @@ class IKWAction : public virtual ISerializable,
   virtual void StopSignalled() = 0;
   virtual bool GetCanTerminate() const = 0;
   virtual void SetCanTerminate(bool canTerminate) = 0;
+  /// Is called until the action ends, for those who watch it alone. Its context is told anyway.
+  virtual std::function<void()> GetCanTerminateChanged() const = 0;
+  virtual void SetCanTerminateChanged(const std::function<void()>& handler) = 0;
   virtual void TerminateAction() = 0;
   virtual bool GetIsPausingAfterRun() const = 0;
   virtual bool CanSkipPause() const = 0;

@@ -171,6 +171,17 @@ TEST_F(Action, StopsWhereverItIs) {
   EXPECT_EQ(Test->GetPauseInterval(), 18'000'000u);
 }
 
+TEST_F(Action, TellsThatItCanBeTerminated) {
+  std::vector<bool> told;
+  Test->Work = [](TTestAction& action) {
+    for (const bool can : {true, true, false}) action.SetCanTerminate(can);
+    return true;
+  };
+  Test->SetCanTerminateChanged([&] { told.push_back(Test->GetCanTerminate()); });
+  EXPECT_TRUE(Run(*Test));
+  EXPECT_THAT(told, ElementsAre(true, false));
+}
+
 TEST_F(Action, ReportsThroughItsSettings) {
   Test->Secret = u"s3cret";
   Test->SetLogActionProperties(true);

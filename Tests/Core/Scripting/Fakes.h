@@ -279,6 +279,8 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   void StopSignalled() override {}
   bool GetCanTerminate() const override { return {}; }
   void SetCanTerminate(bool) override {}
+  std::function<void()> GetCanTerminateChanged() const override { return {}; }
+  void SetCanTerminateChanged(const std::function<void()>&) override {}
   void TerminateAction() override {}
   bool GetIsPausingAfterRun() const override { return {}; }
   bool CanSkipPause() const override { return {}; }
