@@ -14,11 +14,11 @@ using enum TCredentialPersistence;
 class Credentials : public TOwnFolders {};
 
 TEST_F(Credentials, KeepSecrets) {
-  T::WriteCredential({u"kw-test", u"joe", u"pä$$", u"c"}, LocalMachine);
+  T::WriteCredential({u"kw-test", u"joe", u"pä$$phrase", u"c"}, LocalMachine);
   T::WriteCredential({u"other", u"jane", u"x"}, Session);
   const auto found = T::ReadCredential(u"KW-TEST");
   ASSERT_TRUE(found);
-  EXPECT_EQ(found->Secret, u"pä$$");
+  EXPECT_EQ(found->Secret, u"pä$$phrase");
   EXPECT_EQ(found->ToString(),
             u"CredentialType: 1, ApplicationName: kw-test, UserName: joe, Comment: c");
   EXPECT_TRUE(T::ReadCredential(u"other"));
@@ -29,8 +29,8 @@ TEST_F(Credentials, KeepSecrets) {
     EXPECT_EQ(entry.status().permissions(), std::filesystem::perms(0600));
     const std::string bytes =
         TFileStream(FromUtf8(entry.path().native()), TFileMode::Read).ReadToEnd();
-    EXPECT_EQ(bytes.find("$$"), std::string::npos);
-    EXPECT_EQ(bytes.find(std::string_view("$\0$", 3)), std::string::npos);
+    EXPECT_EQ(bytes.find("phrase"), std::string::npos);
+    EXPECT_EQ(bytes.find(std::string_view("p\0h\0r\0a\0s\0e", 11)), std::string::npos);
   }
   T::DeleteCredential(u"kw-test");
   EXPECT_FALSE(T::ReadCredential(u"kw-test"));
