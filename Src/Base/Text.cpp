@@ -137,7 +137,6 @@ template <char16_t Change(char16_t)> static String Changed(StringView text) {
 }
 
 int CompareText(StringView a, StringView b) { return Compare<ToLower>(a, b); }
-bool SameText(StringView a, StringView b) { return a.size() == b.size() && !CompareText(a, b); }
 size_t TNameHash::operator()(StringView name) const {
   size_t hash = 0;
   for (const char16_t c : name) hash = hash * 31 + ToLower(c);

@@ -1,29 +1,11 @@
 #include "Core/Serialization/Registry.h"
 
-#include <unordered_map>
-
 #include "Base/StringList.h"
 #include "Core/Serialization/SerializableObject.h"
 
 namespace Lumra {
 
 namespace {
-
-/// Each object in a file asks for its class, and most names begin alike: that makes an ordered map
-/// slow.
-struct TNameHash {
-  using is_transparent = void;
-  size_t operator()(StringView name) const {
-    size_t hash = 0;
-    for (const char16_t c : name) hash = hash * 31 + (c | 0x20);  // the same for "A" and "a"
-    return hash;
-  }
-};
-struct TIsSameName {
-  using is_transparent = void;
-  bool operator()(StringView a, StringView b) const { return SameText(a, b); }
-};
-template <class T> using TNameTable = std::unordered_map<String, T, TNameHash, TIsSameName>;
 
 struct TSerializationInfo {
   const TClassInfo* ClassType;

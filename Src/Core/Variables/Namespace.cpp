@@ -344,7 +344,7 @@ void TVariableNamespace::RemoveVariable(StringView name) {
 }
 
 void TVariableNamespace::Clear() {
-  decltype(FVariables) former;
+  TNameTable<Ref<IVariable>> former;
   const std::lock_guard lock(FLock);
   FVariables.swap(former);
   ForgetMacrosAndPasswords();

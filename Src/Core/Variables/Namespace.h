@@ -1,7 +1,5 @@
 #pragma once
 
-#include <unordered_map>
-
 #include "Base/Guid.h"
 #include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Variables.h"
@@ -113,7 +111,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TWeakReference<IVariableNameSpace> FParent;
   TWeakReference<IKWProject> FProject;
   Ref<IMessageChannel> FMessageChannel;
-  std::unordered_map<String, Ref<IVariable>, TNameHash, TSameName> FVariables;
+  TNameTable<Ref<IVariable>> FVariables;
   /// As they were at this number of KindChanges.
   mutable std::vector<Ref<IVariable>> FMacrosAndPasswords;
   mutable std::optional<unsigned> FKindChanges;

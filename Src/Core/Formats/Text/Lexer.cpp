@@ -15,8 +15,7 @@ TDSLTokenKind GetKeyword(StringView word, bool allowProject) {
                   {u"endscript", tkEndScript},
                   {u"project", tkProject}};
   for (const auto& [keyword, kind] : Keywords) {
-    if (word.size() != keyword.size() || !SameText(word, keyword)) continue;
-    return kind == tkProject && !allowProject ? tkText : kind;
+    if (SameText(word, keyword)) return kind == tkProject && !allowProject ? tkText : kind;
   }
   return tkText;
 }
