@@ -119,8 +119,11 @@ void TVariableNamespace::SetMessageChannel(const Ref<IMessageChannel>& channel) 
 }
 
 Ref<IVariable> TVariableNamespace::ResolveVariable(StringView name) const {
-  if (const auto variable = GetVariable(name)) return variable;
-  const auto parent = GetParentNamespace();
+  std::unique_lock lock(FLock);
+  const auto entry = FVariables.find(name);
+  if (entry != FVariables.end()) return entry->second;
+  const auto parent = FParent.Data();
+  lock.unlock();
   return parent ? parent->ResolveVariable(name) : nullptr;
 }
 

@@ -111,17 +111,16 @@ void TCustomVariable::SetDefaultValue(const String& text) {
   HideValues();
 }
 
-bool TCustomVariable::IsInEnvironment() const {
-  return GetMakeEnv() || GetVariableScope() == vtEnvironment;
-}
-
 static bool IsObject(const Variant& value) { return value.GetType() == varDispatch; }
 
 /// Under the lock an object has none: its script would tell it, and could wait for this very
 /// variable.
 static String TextOf(const Variant& value) {
-  const bool isText = !IsObject(value) && TVariantUtils::VarCanConvertToString(value);
-  return isText ? value.AsText() : String();
+  try {
+    return IsObject(value) ? String() : value.AsText();
+  } catch (const EConvertError&) {  // an array
+    return {};
+  }
 }
 
 void TCustomVariable::Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
@@ -168,18 +167,22 @@ Variant TCustomVariable::ExpandDefault(IVariableAntiRecursion& guard, bool raise
 }
 
 Variant TCustomVariable::GetAsVariant() {
-  return GetAsVariant(*New<TVariableAntiRecursion>(), true);
+  const auto value = ReadValue();
+  return value ? *value : GetAsVariant(*New<TVariableAntiRecursion>(), true);
 }
 
 Variant TCustomVariable::GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
                                       const TVariableExpanderFunc& expander) {
-  if (GetIsMacro()) {
-    const TFromDefault evaluated = Evaluate(guard, raiseExceptions, expander);
-    if (!expander) Take(evaluated);
-    return evaluated.Value;
-  }
+  if (const auto value = ReadValue()) return *value;
+  const TFromDefault evaluated = Evaluate(guard, raiseExceptions, expander);
+  if (!expander) Take(evaluated);
+  return evaluated.Value;
+}
+
+std::optional<Variant> TCustomVariable::ReadValue() {
   Variant former;
   const std::lock_guard lock(Lock());
+  if (FData.IsMacro) return std::nullopt;
   if (!IsInEnvironment()) return FData.Value;
   const String text = GetText();
   if (text == TextOf(FData.Value)) return FData.Value;
@@ -192,17 +195,24 @@ Variant TCustomVariable::GetAsVariant(IVariableAntiRecursion& guard, bool raiseE
   return FData.Value;
 }
 
-String TCustomVariable::GetAsString() { return GetAsString(*New<TVariableAntiRecursion>(), true); }
+String TCustomVariable::GetAsString() {
+  auto text = ReadText();
+  return text ? std::move(*text) : GetAsVariant().AsText();
+}
 
 String TCustomVariable::GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
                                     const TVariableExpanderFunc& expander) {
-  if (GetIsMacro() && !IsInEnvironment()) {
-    return GetAsVariant(guard, raiseExceptions, expander).AsText();
-  }
+  auto text = ReadText();
+  return text ? std::move(*text) : GetAsVariant(guard, raiseExceptions, expander).AsText();
+}
+
+std::optional<String> TCustomVariable::ReadText() const {
   Variant object;
   {
     const std::lock_guard lock(Lock());
-    if (!IsObject(FData.Value) || IsInEnvironment()) return GetText();
+    if (IsInEnvironment()) return GetText();
+    if (FData.IsMacro) return std::nullopt;
+    if (!IsObject(FData.Value)) return GetText();
     object = FData.Value;
   }
   return TVariantUtils::VarCanConvertToString(object) ? object.AsText() : String();
@@ -272,6 +282,10 @@ bool TCustomVariable::CanConvertToString() const {
   return TVariantUtils::VarCanConvertToString(value);
 }
 
+bool TCustomVariable::IsInEnvironment() const {
+  return FData.MakeEnv || FData.Scope == vtEnvironment;
+}
+
 TCustomVariable::TDetails& TCustomVariable::ChangeDetails() {
   if (!FDetails) FDetails = std::make_unique<TDetails>();
   return *FDetails;
@@ -289,7 +303,7 @@ void TCustomVariable::HideValues() {
 
 String TCustomVariable::GetText() const {
   if (IsInEnvironment()) return Environment::Get(FData.Name).value_or(u"");
-  const String format = GetFormatString();
+  const String format = FDetails ? FDetails->FormatString : u"";
   switch (format.empty() ? btVariant : FData.Type) {
     case btString:
       return Format(format, FData.Value.AsText());

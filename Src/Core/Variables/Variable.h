@@ -117,7 +117,10 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   }
 
   TCriticalSection& Lock() const;
-  bool IsInEnvironment() const;
+  // None of a macro, which must be expanded first. In the environment nothing refers to anything,
+  // so there a macro has a text all the same.
+  std::optional<Variant> ReadValue();
+  std::optional<String> ReadText() const;
   Variant ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
                         const TVariableExpanderFunc& expander) const;
   TFromDefault Evaluate(IVariableAntiRecursion& guard, bool raiseExceptions,
@@ -127,6 +130,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   String Join(const String& text, StringView separator, const Variant& value) const;
 
   // Under the lock:
+  bool IsInEnvironment() const;
   TDetails& ChangeDetails();
   void HideValues();
   String GetText() const;
