@@ -130,7 +130,7 @@ TActionTypeRef TCoreActionService::GetActionTypeByName(StringView name) const {
   return NoActionType();
 }
 
-TActionTypeRef TCoreActionService::GetActionTypeByID(StringView typeID) const {
+const TActionTypeRef& TCoreActionService::GetActionTypeByID(StringView typeID) const {
   const auto type = FTypesByID.find(typeID);
   return type == FTypesByID.end() ? NoActionType() : type->second;
 }

@@ -100,7 +100,7 @@ class TCoreActionService {
   /// The last one registered by that name.
   TActionTypeRef GetActionTypeByName(StringView name) const;
   /// A built-in type has the name of its class for an ID.
-  TActionTypeRef GetActionTypeByID(StringView typeID) const;
+  const TActionTypeRef& GetActionTypeByID(StringView typeID) const;
   /// The types of each category, in the order of their registration.
   std::map<String, std::vector<TActionTypeRef>> GetCategories() const;
 
@@ -126,7 +126,7 @@ class TCoreActionService {
   int AddImage(const TActionImage& image);
 
   std::vector<TActionTypeRef> FTypes;  // as registered
-  TNameMap<TActionTypeRef> FTypesByID;
+  TNameTable<TActionTypeRef> FTypesByID;
   std::vector<TActionImage> FImages;
   int FFreeImage = -1;  // of the last type removed
   String FCurrentPackage = u"Core";
