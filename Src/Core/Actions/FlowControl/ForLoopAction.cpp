@@ -99,10 +99,11 @@ bool TKWForLoop::IsPastEnd() const {
 
 Variant TKWForLoop::GetCurrentValue() {
   const int64_t value = GetLoopValue();
-  LogSuccess(u"Looping with " + GetKWVariable() + u" set to " + NumberToText(value));
+  const String text = NumberToText(value);
+  LogSuccess(u"Looping with " + GetKWVariable() + u" set to " + text);
   if (FLoopValueInLogTitle) {
     GetActionContext()->SendSetActionLogTitleMessage(
-        *this, Format(u"%s  [ %s = %d ]", GetActionLogTitle(), GetKWVariable(), value));
+        *this, Format(u"%s  [ %s = %s ]", GetActionLogTitle(), GetKWVariable(), text));
   }
   return value;
 }

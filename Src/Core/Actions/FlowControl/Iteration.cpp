@@ -1,5 +1,6 @@
 #include "Core/Actions/FlowControl/Iteration.h"
 
+#include "Base/Format.h"
 #include "Core/Interfaces/Scripts.h"
 
 namespace Lumra {
@@ -52,10 +53,9 @@ bool TIteration::Execute() {
   // of his own, or the action out, begins anew.
   const int run = FAction.GetRunCount();
   if (std::exchange(FRun, run) != run) FPlace = TPlace::Outside;
-  const String failure =
-      FPlace == TPlace::Outside
-          ? String(u"The iterator could not be initialised.")
-          : u"Error updating iterator status after iteration #" + NumberToText(FCurrent) + u" : ";
+  const StringView failure = FPlace == TPlace::Outside
+                                 ? u"The iterator could not be initialised."
+                                 : u"Error updating iterator status after iteration #%d : ";
   const bool hasValue = Attempt(&TIteration::Step, failure);
   const bool isOver = FPlace == TPlace::Outside || HasEnded();
   ShowProgress(isOver);
@@ -63,7 +63,8 @@ bool TIteration::Execute() {
   return !isOver || Attempt(&TIteration::CleanUp, u"Error cleaning up after iterator : ");
 }
 
-bool TIteration::Attempt(void (TIteration::*step)(), const String& failure) {
+bool TIteration::Attempt(void (TIteration::*step)(), StringView failure) {
+  const int iteration = FCurrent;
   String message;
   try {
     (this->*step)();
@@ -71,7 +72,7 @@ bool TIteration::Attempt(void (TIteration::*step)(), const String& failure) {
   } catch (const EIteratorException& error) {
     message = error.GetMessage();
   } catch (const Exception& error) {
-    FAction.LogError(failure);
+    FAction.LogError(Format(failure, iteration));
     message = error.GetMessage();
   }
   if (!message.empty()) FAction.LogError(message);

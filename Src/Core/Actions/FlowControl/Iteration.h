@@ -71,7 +71,7 @@ class TIteration {
   };
 
   bool HasEnded() const { return FMustExit || FValues.IsPastEnd(); }
-  bool Attempt(void (TIteration::*step)(), const String& failure);
+  bool Attempt(void (TIteration::*step)(), StringView failure);
   void Step();
   void Begin();
   void Advance();
