@@ -1,5 +1,8 @@
 #include "Core/Startup.h"
 
+#include <cstdio>
+#include <cstdlib>
+
 #include "Core/Actions/Action.h"
 #include "Core/Actions/Register.h"
 #include "Core/Application.h"
@@ -18,6 +21,12 @@
 #include "Core/Variables/Variables.h"
 #include "Core/XMLObjects/XMLObject.h"
 #include "Platform/Descriptors.h"
+
+/// The virtual tables of our interfaces name it 22,000 times, and each start would look it up.
+extern "C" [[gnu::visibility("hidden")]] void __cxa_pure_virtual() {
+  std::fputs("A function of an interface is called that no class has\n", stderr);
+  std::abort();
+}
 
 namespace Lumra {
 

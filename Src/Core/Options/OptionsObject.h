@@ -71,7 +71,7 @@ class TKWOptionsObject : public TWeakReferencedObject, public virtual IKWOptions
   String GetStoredText(const TStoredOption& option) const;
   TValues GetValues() const;
 
-  static std::atomic<TCryptoAlgorithm> DefaultCryptoAlgorithm;
+  static inline std::atomic<TCryptoAlgorithm> DefaultCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
 
   std::atomic<bool> FWasUpgraded = false;
   TGuarded<TValues> FSavedValues;

@@ -9,8 +9,6 @@
 
 namespace Lumra {
 
-std::mutex ValueChangeLock;
-
 using enum TVariableScope;
 
 TReferenceLanguage& ReferenceLanguage() {

@@ -119,7 +119,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
 
 /// Held by whoever reads a value to write it back changed, since the branches of a run share
 /// variables. It comes before the lock of any namespace.
-extern std::mutex ValueChangeLock;
+inline std::mutex ValueChangeLock;
 
 /// Keeps other threads out of a namespace, until the end of the block.
 class TNameSpaceLock {
