@@ -147,12 +147,6 @@ Ref<IKWAction> TKWAction::GetNextRunable(int index) const {
 
 Ref<IKWAction> TKWAction::GetFirstExcutableChildAction() const { return GetNextRunable(0); }
 
-bool TKWAction::GetHasChildErrors() const {
-  return std::any_of(FChildren.begin(), FChildren.end(), [](const auto& child) {
-    return child->GetActionStatus() == TKWActionStatus::bsError || child->GetHasChildErrors();
-  });
-}
-
 Ref<IKWAction> TKWAction::GetNextAction(const Ref<IKWActionContext>& context, IKWAction& action) {
   // An action that has ended has no context, but may have something to say on the way.
   const auto exchange = [&](Ref<IKWActionContext> other) {
