@@ -12,11 +12,7 @@
 namespace Lumra {
 
 TBridge::TBridge(JSGlobalContextRef context, const std::atomic<bool>& isInterrupted)
-    : FIsInterrupted(isInterrupted),
-      FContext(context),
-      FHeldObjects(JSObjectMakeArray(context, 0, nullptr, nullptr)) {
-  JSValueProtect(context, FHeldObjects);
-}
+    : FIsInterrupted(isInterrupted), FContext(context) {}
 
 void TBridge::Close() {
   MoveToThread();
@@ -33,7 +29,7 @@ void TBridge::Close() {
   for (const JSWeakRef reference : references) {
     JSWeakRelease(JSContextGetGroup(FContext), reference);
   }
-  JSValueUnprotect(FContext, FHeldObjects);
+  if (FHeldObjects) JSValueUnprotect(FContext, FHeldObjects);
   FContext = nullptr;
 }
 
@@ -125,6 +121,10 @@ Variant TBridge::FromObject(JSObjectRef object, int depth) {
     return Variant(std::move(elements));
   }
   if (const JSValueRef held = FindHeldValue(FContext, object)) return FromScript(held, depth + 1);
+  if (!FHeldObjects) {
+    FHeldObjects = JSObjectMakeArray(FContext, 0, nullptr, nullptr);
+    JSValueProtect(FContext, FHeldObjects);
+  }
   unsigned place = 0;
   {
     const std::lock_guard lock(FLock);

@@ -58,8 +58,8 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
   JSValueRef ToObject(const Ref<IInterface>& object, bool isOfProperty = false);
 
   const std::atomic<bool>& FIsInterrupted;
-  JSGlobalContextRef FContext;  // none once it has closed
-  JSObjectRef FHeldObjects;     // an array of those that the program holds
+  JSGlobalContextRef FContext;         // none once it has closed
+  JSObjectRef FHeldObjects = nullptr;  // an array of those that the program holds, if any
 
   std::mutex FLock;
   std::vector<TStandIn*> FStandIns;

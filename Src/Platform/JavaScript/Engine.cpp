@@ -40,7 +40,8 @@ class TJavaScript : public IScriptLanguage {
   };
   /// What a name that stands alone means to the program: an object, a member of one, or nothing.
   struct TFound {
-    Ref<IDispatch> Object;
+    String Name = {};
+    Ref<IDispatch> Object = {};
     int Member = IDispatch::UnknownMember;
   };
 
@@ -58,6 +59,7 @@ class TJavaScript : public IScriptLanguage {
   TContext NewContext();
   void NoteTraces(StringView text);
   void WatchForInterrupt();
+  void WatchIfLong(StringView text);
   TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
   Variant Evaluate(const TSourceText& source, JSStringRef number);
   template <class F> Variant Run(const TSourceText* evaluated, F body);
@@ -68,6 +70,7 @@ class TJavaScript : public IScriptLanguage {
   JSValueRef GetMember(JSValueRef value, StringView name) const;
 
   TFound FindName(StringView name) const;
+  TFound TakeName(StringView name);
   static bool HasName(JSContextRef, JSObjectRef scope, JSStringRef name);
   static JSValueRef GetName(JSContextRef, JSObjectRef scope, JSStringRef name, JSValueRef* thrown);
   static bool SetName(JSContextRef, JSObjectRef global, JSStringRef name, JSValueRef value,
@@ -81,9 +84,11 @@ class TJavaScript : public IScriptLanguage {
   TNames FShared;  // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
   std::vector<TItem> FItems;
+  TFound FFound;  // by HasName, which comes up to two times before GetName or SetName
   std::vector<int> FBreakPoints;
   std::function<void(int line)> FOnLine;
   std::atomic<bool> FIsInterrupted = false;
+  bool FIsWatched = false;
   bool FHidesProgram = false;
   int FDepth = 0;
   TPlace FThrowPlace;
@@ -104,7 +109,7 @@ JSContextGroupRef MakeGroup() {
   return isReady ? JSContextGroupCreate() : nullptr;
 }
 
-TJavaScript::TJavaScript() : FGroup(MakeGroup()) { WatchForInterrupt(); }
+TJavaScript::TJavaScript() : FGroup(MakeGroup()) {}
 
 TJavaScript::~TJavaScript() {
   Close();
@@ -121,6 +126,14 @@ void TJavaScript::WatchForInterrupt() {
     return self->FIsInterrupted.load();
   };
   JSContextGroupSetExecutionTimeLimit(FGroup, Seconds, mustStop, this);
+}
+
+/// Before a text runs. The library asks for the time whenever a watched script begins, which takes
+/// longer than to compare two values. Without these signs there is no loop, call or function.
+void TJavaScript::WatchIfLong(StringView text) {
+  if (FIsWatched || text.find_first_of(u"({`") == text.npos) return;
+  FIsWatched = true;
+  WatchForInterrupt();
 }
 
 void TJavaScript::AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) {
@@ -238,6 +251,7 @@ void TJavaScript::NoteTraces(StringView text) {
 void TJavaScript::Close() {
   if (FDepth > 0) throw Exception(u"A script cannot close its own engine");
   const std::vector<TItem> items = std::exchange(FItems, {});
+  FFound = {};
   if (FContext) {
     JSObjectSetPrivate(JSContextGetGlobalObject(FContext), nullptr);
     JSObjectSetPrivate(FUsed.Scope, nullptr);
@@ -255,12 +269,14 @@ void TJavaScript::Close() {
     }
   }
   SetBreakPoints({}, {});
-  if (FIsInterrupted.exchange(false)) WatchForInterrupt();
+  if (std::exchange(FIsWatched, false)) JSContextGroupClearExecutionTimeLimit(FGroup);
+  FIsInterrupted = false;
 }
 
 void TJavaScript::Load(StringView text) {
   const bool canStay = !FContext && FBreakPoints.empty();
   Enter(canStay ? text : StringView());
+  WatchIfLong(text);
   if (canStay && !FUsed.Sources.empty()) return;  // its functions are there
   FIsUnchanged = false;
   FUsed.LoadedText = text;
@@ -286,6 +302,7 @@ void TJavaScript::Check(StringView text) {
 
 Variant TJavaScript::Eval(StringView expression) {
   Enter();
+  WatchIfLong(expression);
   NoteTraces(expression);
   return Evaluate(Prepare(expression), nullptr);
 }
@@ -394,13 +411,18 @@ JSValueRef TJavaScript::GetMember(JSValueRef value, StringView name) const {
 
 TJavaScript::TFound TJavaScript::FindName(StringView name) const {
   for (const TItem& item : FItems) {
-    if (item.Name == name) return {item.Object};
+    if (item.Name == name) return {item.Name, item.Object};
   }
   for (const TItem& item : FItems) {
     const int member = item.IsGlobal ? item.Object->GetIDOfName(name) : IDispatch::UnknownMember;
-    if (member != IDispatch::UnknownMember) return {item.Object, member};
+    if (member != IDispatch::UnknownMember) return {String(name), item.Object, member};
   }
   return {};
+}
+
+TJavaScript::TFound TJavaScript::TakeName(StringView name) {
+  const TFound found = std::exchange(FFound, {});
+  return found.Name == name ? found : FindName(name);
 }
 
 // What scripts write to where SourceText.h says so.
@@ -409,8 +431,10 @@ constexpr StringView ThrownName = u"$thrown", LineName = u"$line";
 bool TJavaScript::HasName(JSContextRef, JSObjectRef scope, JSStringRef name) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return false;
+  if (View(name) == ThrownName || View(name) == LineName) return true;
   try {
-    return View(name) == ThrownName || View(name) == LineName || self->FindName(View(name)).Object;
+    if (self->FFound.Name != View(name)) self->FFound = self->FindName(View(name));
+    return bool(self->FFound.Object);
   } catch (const std::exception&) {
     return false;
   }
@@ -421,7 +445,7 @@ JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStrin
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return nullptr;
   return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
-    const auto [object, member] = self->FindName(View(name));
+    const auto [known, object, member] = self->TakeName(View(name));
     if (!object) return nullptr;
     return member == IDispatch::UnknownMember ? self->FBridge->ToScript(object)
                                               : self->FBridge->Read(object, member);
@@ -450,7 +474,7 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
       self->FIsUnchanged = false;
       return false;
     }
-    const auto [object, member] = self->FindName(View(name));
+    const auto [known, object, member] = self->TakeName(View(name));
     // A script may well use the name of an object or a method for a variable of its own.
     if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) {
       self->FIsUnchanged = false;
