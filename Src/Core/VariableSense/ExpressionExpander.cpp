@@ -21,7 +21,7 @@ struct TCall {
   TExpressionExpanderOptions Options = {};
 };
 
-/// The short way for most texts, whose references are "%Name%" for a variable with a plain text.
+/// The short way for most texts, whose references are "%Name%" for a variable with a plain value.
 /// None for any other.
 std::optional<String> ExpandPlain(const TCall& call) {
   const auto& options = call.Options;

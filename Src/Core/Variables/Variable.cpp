@@ -257,11 +257,10 @@ String TCustomVariable::Join(const String& text, StringView separator, const Var
 bool TCustomVariable::TryAppendTo(String& text) const {
   const size_t end = text.size();
   const std::lock_guard lock(Lock());
-  const bool isDirect = !FData.IsMacro && !FData.MakeEnv && FData.Scope != vtEnvironment;
-  const bool isText = FData.Type == btString || FData.Type == btVariant;
-  if (!isDirect || !isText || FData.Value.GetType() != varOleStr) return false;
+  const bool isPlain = !FData.IsMacro && !IsInEnvironment() && FData.Type != btPassword;
+  if (!isPlain || IsObject(FData.Value)) return false;
   if (FDetails && !FDetails->FormatString.empty()) return false;
-  text += FData.Value.AsText();
+  text += TextOf(FData.Value);
   if (text.find_first_of(u"%$", end) == text.npos) return true;
   text.resize(end);
   return false;

@@ -63,6 +63,7 @@ TEST_F(Expander, ReplacesReferences) {
       {u"%ProgramFiles(x86)%", u"PF"},
       {u"$(ProgramFiles(x86))", u"PF"},
       {u"%Project.B%%N%", u"142"},
+      {u"%N%, %F%, %D%", u"42, 2.5, 2024-05-01 10:20:30"},
       {u"%S.Trim.ToUpper%|%S.TrimRight%", u"ABCDEF| abcdef"},
       {u"%S.Trim().SubString(2, 3)%", u"bcd"},
       {u"%S.Trim.SubString(2,%B%)%", u"b"},
