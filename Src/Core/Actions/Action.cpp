@@ -122,8 +122,8 @@ void TKWAction::Loaded() {
   FOriginalActionID = nullptr;
 }
 
-void TKWAction::SetObjectID(const String& id) {
-  if (!FOriginalActionID) FOriginalActionID = std::make_unique<String>(GetObjectID());
+void TKWAction::SetObjectID(const TObjectID& id) {
+  if (!FOriginalActionID) FOriginalActionID = std::make_unique<TObjectID>(GetObjectID());
   TSerializableObject::SetObjectID(id);
   if (const auto breakPoint = GetBreakPoint()) breakPoint->SetActionID(id);
 }
@@ -168,11 +168,13 @@ bool TKWAction::GetCanIgnoreFailure() const {
 bool TKWAction::GetCanTimeout() const { return false; }
 bool TKWAction::GetIsErrorFatal() const { return false; }
 
-String TKWAction::GetInstanceID() const { return GetObjectID() + NumberToText(GetRunCount()); }
+String TKWAction::GetInstanceID() const {
+  return GetObjectID().ToText() + NumberToText(GetRunCount());
+}
 
 String TKWAction::GetParentActionID() const {
   const auto parent = GetParent();
-  return parent && !parent->GetIsRootAction() ? parent->GetObjectID() : String();
+  return parent && !parent->GetIsRootAction() ? parent->GetObjectID().ToText() : String();
 }
 
 String TKWAction::GetParentInstanceID() const {
@@ -182,7 +184,7 @@ String TKWAction::GetParentInstanceID() const {
 
 String TKWAction::GetEffectiveLockID() const {
   const String id = GetObjectLockID();
-  return id.empty() ? GetObjectID() : id;
+  return id.empty() ? GetObjectID().ToText() : id;
 }
 
 // The texts below change with the settings, so only what a user has written is kept.

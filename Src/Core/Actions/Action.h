@@ -57,7 +57,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void Loaded() override;
-  void SetObjectID(const String& id) override;
+  void SetObjectID(const TObjectID& id) override;
   void ResetID() override;
   void RestoreID() override;
   void ResetAllIDs() override;
@@ -79,7 +79,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
 
   // Who it is.
   String GetInstanceID() const override;
-  String GetOriginalActionID() const override;
+  TObjectID GetOriginalActionID() const override;
   String GetParentActionID() const override;
   String GetParentInstanceID() const override;
   String GetEffectiveLockID() const override;
@@ -380,7 +380,7 @@ class TKWAction : public TSerializableObject, public virtual IKWAction {
   String GetImpersonateToken() const { return GetRareSettings().ImpersonateToken; }
   void SetImpersonateToken(const String& token) { ChangeRareSettings().ImpersonateToken = token; }
 
-  std::unique_ptr<String> FOriginalActionID;  // where it is not the id
+  std::unique_ptr<TObjectID> FOriginalActionID;  // where it is not the id
   String FDescription;
   std::unique_ptr<TRareSettings> FRareSettings;
   uint32_t FActionTextColor = 0, FPauseInterval = 0;

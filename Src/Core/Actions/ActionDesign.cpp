@@ -144,7 +144,7 @@ void TKWAction::LoadDynamicProperties() {
   if (!project) return;
   for (const String& name : GetRareSettings().DynamicProperties) {
     const String value =
-        project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID(), name);
+        project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID().ToText(), name);
     if (!value.empty()) {
       SetStoredText(*this, *FindPublished(*this, name), value, *GetRootObject());
     }
@@ -153,7 +153,7 @@ void TKWAction::LoadDynamicProperties() {
 
 void TKWAction::BeforeDeletion() {
   if (const auto project = GetProject()) {
-    project->GetProjectInfo()->ActionClearPersistValues(GetOriginalActionID());
+    project->GetProjectInfo()->ActionClearPersistValues(GetOriginalActionID().ToText());
   }
 }
 

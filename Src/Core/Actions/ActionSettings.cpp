@@ -19,7 +19,7 @@ TKWAction::TRareSettings& TKWAction::ChangeRareSettings() {
 String TKWAction::GetActionTypeID() const { return GetRareSettings().ActionTypeID; }
 void TKWAction::SetActionTypeID(const String& id) { ChangeRareSettings().ActionTypeID = id; }
 void TKWAction::SetimageIndex(int index) { ChangeRareSettings().ImageIndex = index; }
-String TKWAction::GetOriginalActionID() const {
+TObjectID TKWAction::GetOriginalActionID() const {
   return FOriginalActionID ? *FOriginalActionID : GetObjectID();
 }
 Ref<IKWAction> TKWAction::GetParent() const { return FParent.Data(); }

@@ -104,7 +104,7 @@ bool TKWAction::IsUnder(const IKWAction& ancestor) const {
 
 Ref<IKWAction> TKWAction::GetActionByOriginalID(StringView id) const {
   for (const auto& child : FChildren) {
-    if (SameText(child->GetOriginalActionID(), id)) return child;
+    if (SameText(child->GetOriginalActionID().ToText(), id)) return child;
   }
   for (const auto& child : FChildren) {
     if (const auto found = child->GetActionByOriginalID(id)) return found;

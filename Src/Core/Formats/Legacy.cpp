@@ -172,7 +172,7 @@ static Ref<IKWAction> AppendRunTarget(const Ref<IKWAction>& parent, const ITarge
   const auto action = AppendAction(parent, u"TRunActionListAction");
   const auto object = Supports<ISerializable>(action)->GetImplementation();
   SetPropAsString(*object, *object->GetClassInfo().Properties.Find(u"ActionListID"),
-                  target.GetTargetID());
+                  target.GetTargetID().ToText());
   return action;
 }
 

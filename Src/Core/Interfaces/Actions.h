@@ -85,7 +85,7 @@ class IKWAction : public virtual ISerializable,
   // Who it is. The object id and the run count together name one run of it.
   virtual String GetInstanceID() const = 0;
   /// Stays when the action gets a new object id.
-  virtual String GetOriginalActionID() const = 0;
+  virtual TObjectID GetOriginalActionID() const = 0;
   // Empty right below the root.
   virtual String GetParentActionID() const = 0;
   virtual String GetParentInstanceID() const = 0;

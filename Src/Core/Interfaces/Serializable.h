@@ -25,8 +25,8 @@ class ISerializable : public virtual IInterface {
   /// Of the tree that the object belongs to; none while it belongs to none.
   virtual Ref<ISerializable> GetRootObject() const = 0;
   virtual void SetRootObject(const Ref<ISerializable>& root) = 0;
-  virtual String GetObjectID() const = 0;
-  virtual void SetObjectID(const String& id) = 0;
+  virtual TObjectID GetObjectID() const = 0;
+  virtual void SetObjectID(const TObjectID& id) = 0;
   virtual void SetObjectStates(TObjectStates states) = 0;
   virtual TObjectStates GetObjectStates() const = 0;
   /// Comes after all properties and children have been read.

@@ -121,7 +121,7 @@ class ITargetRunnerFactory : public virtual IInterface {
   virtual Ref<ITargetRunnerThread> CreateThread(const TTargetCall& call,
                                                 const std::function<void()>& onTerminate) = 0;
   /// Stands for a branch in the target that has the id.
-  virtual Ref<ITarget> CreatePseudoTarget(const String& targetID,
+  virtual Ref<ITarget> CreatePseudoTarget(const TObjectID& targetID,
                                           const Ref<IVariableNameSpace>& variables) = 0;
 };
 

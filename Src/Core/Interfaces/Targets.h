@@ -56,8 +56,8 @@ class ITargetDependencies : public virtual IInterface {
 class ITarget : public virtual ISerializable {
  public:
   /// By which dependencies and actions call it. A copy that runs beside the target has the same.
-  virtual String GetTargetID() const = 0;
-  virtual void SetTargetID(const String& id) = 0;
+  virtual TObjectID GetTargetID() const = 0;
+  virtual void SetTargetID(const TObjectID& id) = 0;
   /// Of the object and as a target.
   virtual void GenerateNewID() = 0;
   virtual String GetListName() const = 0;

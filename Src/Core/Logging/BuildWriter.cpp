@@ -72,7 +72,7 @@ void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message) {
       ErrorActionID = nullif(?, ''), LastError = ?, TotalActions = ?, SuccessfulActions = ?,
       SkippedActions = ?, ErrorActions = ?, IgnoredActions = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.BuildResult, message.BuildStopped,
-                     message.ErrorActionID, error, FTotalActions, FSuccessfulActions,
+                     message.ErrorActionID.ToText(), error, FTotalActions, FSuccessfulActions,
                      FSkippedActions, FErrorActions, FIgnoredActions, FLogID});
 }
 
@@ -90,7 +90,7 @@ void TBuildWriter::StartActionList(const TCoreActionListStartMessage& message) {
   FDatabase.Execute(
       R"(INSERT INTO "$"(BuildID, ActionID, ParentID, LogType, StartTime, ItemName,
       Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, 1))",
-      {FBuildID, message.TargetCurrentID, parent ? parent->LogID : FLogID, ltActionList,
+      {FBuildID, message.TargetCurrentID.ToText(), parent ? parent->LogID : FLogID, ltActionList,
        message.MessageDateTime, message.ActionListName, message.ActionListInstance});
   FLastLogID = FDatabase.GetLastRowID();
   AddRun(message.TargetCurrentID, message.ActionListInstance, FLastLogID);
@@ -116,18 +116,18 @@ void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
   if (parent) {
     parent->HasChildren = true;
     parentID = parent->LogID;
-  } else if (!message.ParentActionID.empty()) {
+  } else if (!message.ParentActionID.IsEmpty()) {
     RaiseUnknown(message.ActionID, message.ActionInstance,
                  Format(u" ActionListID: %s ParentActionID: %s ActionName: %s Message: %s",
-                        message.TargetCurrentID, message.ParentActionID, message.ActionName,
-                        message.ActionLogTitle));
+                        message.TargetCurrentID.ToText(), message.ParentActionID.ToText(),
+                        message.ActionName, message.ActionLogTitle));
   }
   // Nearly all have ended by now, and so are written once and for all.
   if (FNewActions.size() >= 20) WriteNewRows();
   FNewActions.push_back({.LogID = ++FLastLogID,
                          .ParentID = parentID,
-                         .ActionID = ToUtf8(message.ActionID),
-                         .OriginalActionID = ToUtf8(message.OriginalActionID),
+                         .ActionID = ToUtf8(message.ActionID.ToText()),
+                         .OriginalActionID = ToUtf8(message.OriginalActionID.ToText()),
                          .Instance = message.ActionInstance,
                          .StartTime = message.MessageDateTime,
                          .Title = ToUtf8(message.ActionLogTitle),
@@ -197,7 +197,7 @@ void TBuildWriter::SetActionLogTitle(const TCoreActionSetLogTitleMessage& messag
   const String title = SafeSQLString(message.LogTitle);
   if (message.ActionInstance < 0) {  // all runs
     FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID > ? AND ActionID = ?)",
-                      {title, FLogID, message.ActionID});
+                      {title, FLogID, message.ActionID.ToText()});
   } else if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
     if (TActionRow* const row = FindNewAction(run->LogID)) {
       row->Title = ToUtf8(title);
@@ -230,30 +230,30 @@ void TBuildWriter::EndMessageGroup(const TCoreActionEndMessageGroupMessage& mess
   run->Groups.pop_back();
 }
 
-void TBuildWriter::RaiseUnknown(const String& actionID, int instance, const String& details) {
-  throw Exception(u"Unable to find parent id of action. ActionID: " + actionID + u" Instance: " +
-                  NumberToText(instance) + details +
+void TBuildWriter::RaiseUnknown(const TObjectID& actionID, int instance, const String& details) {
+  throw Exception(u"Unable to find parent id of action. ActionID: " + actionID.ToText() +
+                  u" Instance: " + NumberToText(instance) + details +
                   u" PLEASE REPORT THIS ERROR WITH AS MUCH INFORMATION AS POSSIBLE");
 }
 
-TBuildWriter::TRun* TBuildWriter::FindRun(StringView id, int instance) {
+TBuildWriter::TRun* TBuildWriter::FindRun(const TObjectID& id, int instance) {
   const auto run = std::ranges::find_if(
       FRuns, [&](const TRun& run) { return run.Instance == instance && run.ID == id; });
   return run == FRuns.end() ? nullptr : &*run;
 }
 
 /// Also one that has ended: a program may go on writing. Such runs are rare, so no index helps.
-TBuildWriter::TRun* TBuildWriter::FindAction(const String& id, int instance) {
-  if (id.empty()) return nullptr;
+TBuildWriter::TRun* TBuildWriter::FindAction(const TObjectID& id, int instance) {
+  if (id.IsEmpty()) return nullptr;
   if (TRun* const run = FindRun(id, instance)) return run;
   const int64_t logID = FDatabase.GetNumber(
       R"(SELECT LogID FROM "$" WHERE LogID > ? AND ActionID = ? AND Instance = ? AND LogType = ?
       ORDER BY LogID DESC LIMIT 1)",
-      {FLogID, id, instance, ltAction});
+      {FLogID, id.ToText(), instance, ltAction});
   return logID ? &AddRun(id, instance, logID) : nullptr;
 }
 
-TBuildWriter::TRun& TBuildWriter::AddRun(const String& id, int instance, int64_t logID) {
+TBuildWriter::TRun& TBuildWriter::AddRun(const TObjectID& id, int instance, int64_t logID) {
   return FRuns.emplace_front(id, instance, logID);
 }
 

@@ -25,7 +25,7 @@ class TBuildWriter {
 
   /// A run that more may be told of.
   struct TRun {
-    String ID;
+    TObjectID ID;
     int Instance;
     int64_t LogID;
     bool HasChildren = false;
@@ -65,11 +65,11 @@ class TBuildWriter {
   void EndMessageGroup(const TCoreActionEndMessageGroupMessage& message);
   void ActionChildrenDone(const TCoreActionChildrenDoneMessage& message);
 
-  TRun* FindRun(StringView id, int instance);
-  TRun* FindAction(const String& id, int instance);
-  [[noreturn]] static void RaiseUnknown(const String& actionID, int instance,
+  TRun* FindRun(const TObjectID& id, int instance);
+  TRun* FindAction(const TObjectID& id, int instance);
+  [[noreturn]] static void RaiseUnknown(const TObjectID& actionID, int instance,
                                         const String& details);
-  TRun& AddRun(const String& id, int instance, int64_t logID);
+  TRun& AddRun(const TObjectID& id, int instance, int64_t logID);
   void EndRun(const TRun* run);
   void AddMessage(int64_t logID, StringView text, TStatusTag tag);
   TActionRow* FindNewAction(int64_t logID);

@@ -34,7 +34,7 @@ struct TCoreBuildStartMessage : TTimedMessage<0x1401> {
 
 struct TCoreBuildEndMessage : TTimedMessage<0x1402> {
   /// What made the build fail, if it was an action.
-  String ErrorActionID;
+  TObjectID ErrorActionID;
   int ErrorActionInstance = 0;
   bool BuildResult = false;
   bool BuildStopped = false;
@@ -49,22 +49,22 @@ struct TCoreBuildSetLogTitleMessage : TTimedMessage<0x1405> {
 };
 
 struct TCoreBuildExportLogMessage : TTimedMessage<0x1407> {
-  String CallingActionID;
+  TObjectID CallingActionID;
 };
 
 struct TCoreActionListStartMessage : TTimedMessage<0x1414> {
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int ActionListInstance = 0;
   String ActionListName;
-  String ParentActionID;
+  TObjectID ParentActionID;
   int ParentActionInstance = 0;
   bool IsAsync = false;
 };
 
 struct TCoreActionListEndMessage : TTimedMessage<0x1415> {
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int ActionListInstance = 0;
   String ActionListName;
   bool IsAsync = false;
@@ -72,9 +72,9 @@ struct TCoreActionListEndMessage : TTimedMessage<0x1415> {
 };
 
 struct TCoreTargetStatusMessage : TTimedMessage<0x1418> {
-  String TargetCurrentID;
-  String TargetID;
-  String ParentTargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
+  TObjectID ParentTargetID;
   int ParentTargetInstance = 0;
   String TargetName;
   bool IsAsync = false;
@@ -84,70 +84,70 @@ struct TCoreTargetStatusMessage : TTimedMessage<0x1418> {
 };
 
 struct TCoreActionStartMessage : TTimedMessage<0x141E> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
   int ActionImageIndex = 0;
   String ActionClassName;
   String ActionName;
   String ActionDescription;
   String ActionLogTitle;
-  String OriginalActionID;
+  TObjectID OriginalActionID;
   TKWActionStatus ActionStatus = {};
   bool ActionHidden = false;
-  String ParentActionID;
+  TObjectID ParentActionID;
   int ParentActionInstance = 0;
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int TargetInstance = 0;
   bool IsAsync = false;
   bool IgnoreErrors = false;
 };
 
 struct TCoreActionEndMessage : TTimedMessage<0x141F> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
   String ActionLogTitle;
-  String OriginalActionID;
+  TObjectID OriginalActionID;
   TKWActionStatus ActionStatus = {};
   bool ActionResult = false;
   TCoreEndActionMessageSubType MessageSubType = {};
-  String ParentActionID;
+  TObjectID ParentActionID;
   int ParentActionInstance = 0;
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int ActionListInstance = 0;
   bool ActionHidden = false;
 };
 
 struct TCoreActionEndGroupMessage : TTimedMessage<0x1420> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
-  String OriginalActionID;
+  TObjectID OriginalActionID;
   TKWActionStatus ActionStatus = {};
   bool ActionResult = false;
-  String ParentActionID;
+  TObjectID ParentActionID;
   int ParentActionInstance = 0;
-  String TargetCurrentID;
+  TObjectID TargetCurrentID;
   int ActionListInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = {};
 };
 
 struct TCoreActionBreakPointMessage : TTimedMessage<0x1421> {
-  String OriginalActionID;
-  String TargetID;
+  TObjectID OriginalActionID;
+  TObjectID TargetID;
 };
 
 struct TCoreActionEndBreakPointMessage : TTimedMessage<0x1422> {
-  String OriginalActionID;
-  String TargetID;
+  TObjectID OriginalActionID;
+  TObjectID TargetID;
 };
 
 struct TCoreActionStatusMessage : TTimedMessage<0x1423> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
   String ActionClassName;
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int ActionListInstance = 0;
   TStatusTag Status = {};
   String MessageText;
@@ -156,9 +156,9 @@ struct TCoreActionStatusMessage : TTimedMessage<0x1423> {
 };
 
 struct TCoreActionProgressMessage : TTimedMessage<0x1424> {
-  String ActionID;
-  String OriginalActionID;
-  String TargetID;
+  TObjectID ActionID;
+  TObjectID OriginalActionID;
+  TObjectID TargetID;
   String MessageText;
   int Progress = 0;
   TStatusTag Status = {};
@@ -171,17 +171,17 @@ struct TCoreActionPausingMessage : TTimedMessage<0x1425> {
 struct TCoreActionContinuingMessage : TTimedMessage<0x1426> {};
 
 struct TCoreActionSetLogTitleMessage : TTimedMessage<0x1427> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
-  String TargetCurrentID;
+  TObjectID TargetCurrentID;
   int ActionListInstance = 0;
   String LogTitle;
 };
 
 struct TCoreActionStartMessageGroupMessage : TTimedMessage<0x1428> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
-  String TargetCurrentID;
+  TObjectID TargetCurrentID;
   int ActionListInstance = 0;
   TMessageGroupType MessageGroupType = {};
   String MessageGroupName;
@@ -190,26 +190,26 @@ struct TCoreActionStartMessageGroupMessage : TTimedMessage<0x1428> {
 };
 
 struct TCoreActionEndMessageGroupMessage : TTimedMessage<0x1429> {
-  String ActionID;
+  TObjectID ActionID;
   String GroupName;
   int ActionInstance = 0;
-  String TargetCurrentID;
+  TObjectID TargetCurrentID;
   int ActionListInstance = 0;
   TStatusTag Status = {};
   bool ActionHidden = false;
 };
 
 struct TCoreActionChildrenDoneMessage : TTimedMessage<0x142A> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
   bool ActionResult = false;
   TKWActionStatus ActionStatus = {};
-  String OriginalActionID;
-  String TargetCurrentID;
-  String TargetID;
+  TObjectID OriginalActionID;
+  TObjectID TargetCurrentID;
+  TObjectID TargetID;
   int ActionListInstance = 0;
   String MessageText;
-  String ParentActionID;
+  TObjectID ParentActionID;
   int ParentActionInstance = 0;
   TCoreEndActionMessageSubType MessageSubType = {};
   TStatusTag Status = {};
@@ -217,7 +217,7 @@ struct TCoreActionChildrenDoneMessage : TTimedMessage<0x142A> {
 };
 
 struct TCoreMetricsDataMessage : TTimedMessage<0x143C> {
-  String ActionID;
+  TObjectID ActionID;
   int ActionInstance = 0;
   String Category;
   String Name;
@@ -241,18 +241,18 @@ struct TCoreVariableChangeMessage : TMessageOf<0x1446> {
 // instance. For all records that have both.
 
 template <class T> String ActionInstanceID(const T& message) {
-  return message.ActionID + NumberToText(message.ActionInstance);
+  return message.ActionID.ToText() + NumberToText(message.ActionInstance);
 }
 
 template <class T> String ParentActionInstanceID(const T& message) {
-  return message.ParentActionID + NumberToText(message.ParentActionInstance);
+  return message.ParentActionID.ToText() + NumberToText(message.ParentActionInstance);
 }
 
 template <class T> String ActionListInstanceID(const T& message) {
   if constexpr (requires { message.TargetInstance; }) {
-    return message.TargetCurrentID + NumberToText(message.TargetInstance);
+    return message.TargetCurrentID.ToText() + NumberToText(message.TargetInstance);
   } else {
-    return message.TargetCurrentID + NumberToText(message.ActionListInstance);
+    return message.TargetCurrentID.ToText() + NumberToText(message.ActionListInstance);
   }
 }
 

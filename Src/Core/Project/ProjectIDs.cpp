@@ -35,7 +35,7 @@ void ResetDuplicates(ISerializable& parent, std::unordered_set<String>& known,
     if (!known.insert(id).second) {
       child->ResetID();
       known.insert(child->GetObjectID());
-      messages.push_back(DuplicateFound(u"action", id, child->GetObjectID()));
+      messages.push_back(DuplicateFound(u"action", id, child->GetObjectID().ToText()));
     }
     ResetDuplicates(*child, known, messages);
   });
@@ -65,7 +65,7 @@ std::vector<String> TKWProject::ValidateProjectIDs() {
     target->GenerateNewID();
     known.insert(target->GetTargetID());
     newIDs.try_emplace(id, target->GetTargetID());
-    messages.push_back(DuplicateFound(u"target", id, target->GetTargetID()));
+    messages.push_back(DuplicateFound(u"target", id, target->GetTargetID().ToText()));
   }
   if (!newIDs.empty()) {
     FActionLists->FixUpIds();

@@ -4,12 +4,12 @@ namespace Lumra {
 
 void TSerializableObject::Create() { FId = NewGuid(); }
 
-String TSerializableObject::GetObjectID() const { return FOtherId ? *FOtherId : FId.ToText(); }
+TObjectID TSerializableObject::GetObjectID() const { return FOtherId ? TObjectID(*FOtherId) : FId; }
 
-void TSerializableObject::SetObjectID(const String& id) {
-  const auto guid = TGuid::FromText(id);
+void TSerializableObject::SetObjectID(const TObjectID& id) {
+  const auto guid = id.GetGuid();
   if (guid) FId = *guid;
-  FOtherId = guid ? nullptr : std::make_unique<const String>(id);
+  FOtherId = guid ? nullptr : std::make_unique<const String>(id.ToText());
 }
 
 void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String&) { Create(); }
@@ -19,7 +19,7 @@ void TSerializableObject::SetRootObject(const Ref<ISerializable>& root) {
 }
 
 void TSerializableObject::ResetID() {
-  SetObjectID(NewGuidText());
+  SetObjectID(NewGuid());
   GetChildren([](const Ref<ISerializable>& child) { child->ResetID(); });
 }
 
@@ -28,7 +28,7 @@ void TSerializableObject::RestoreID() {
 }
 
 void TSerializableObject::ResetAllIDs() {
-  SetObjectID(NewGuidText());
+  SetObjectID(NewGuid());
   GetChildren([](const Ref<ISerializable>& child) { child->ResetAllIDs(); });
 }
 

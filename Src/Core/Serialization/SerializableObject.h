@@ -24,8 +24,8 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   Ref<TSerializableObject> GetImplementation() override { return this; }
   Ref<ISerializable> GetRootObject() const override { return FRootObject.Data(); }
   void SetRootObject(const Ref<ISerializable>& root) override;
-  String GetObjectID() const override;
-  void SetObjectID(const String& id) override;
+  TObjectID GetObjectID() const override;
+  void SetObjectID(const TObjectID& id) override;
   /// A run may read the states of an action that another thread writes to a file.
   void SetObjectStates(TObjectStates states) override { FObjectStates = states; }
   TObjectStates GetObjectStates() const override { return FObjectStates; }

@@ -142,7 +142,7 @@ void TProjectTask::Run() {
   FCall.DependencyChain = New<TTargetDependencyChain>();
   FCall.EnableBreakPoints = FEnableBreakPoints;
   FCall.EnableScriptDebugger = FEnableScriptDebugger;
-  FErrorActionID.clear();
+  FErrorActionID = {};
   FErrorActionInstance = 0;
   std::exception_ptr error;
   try {

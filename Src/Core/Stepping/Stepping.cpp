@@ -22,7 +22,7 @@ class TTargetRunnerFactory : public TWeakReferencedObject, public virtual ITarge
                                         const std::function<void()>& onTerminate) override {
     return New<TTargetRunnerThread>(call, onTerminate);
   }
-  Ref<ITarget> CreatePseudoTarget(const String& targetID,
+  Ref<ITarget> CreatePseudoTarget(const TObjectID& targetID,
                                   const Ref<IVariableNameSpace>& variables) override {
     return TTarget::CreatePseudoTarget(targetID, variables);
   }

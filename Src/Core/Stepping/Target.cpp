@@ -27,7 +27,7 @@ void TTarget::Create() {
   FDependencies = New<TTargetDependencies>();
 }
 
-Ref<TTarget> TTarget::CreatePseudoTarget(const String& targetID,
+Ref<TTarget> TTarget::CreatePseudoTarget(const TObjectID& targetID,
                                          const Ref<IVariableNameSpace>& variables) {
   const auto target = New<TTarget>();
   target->FTargetID = targetID;
@@ -105,13 +105,16 @@ template <class T> static Ref<IKWAction> FindAction(const Ref<IKWAction>& action
   return nullptr;
 }
 
-Ref<IKWAction> TTarget::FindActionByID(StringView id) const {
-  return FindAction(FRootAction, [&](IKWAction& action) { return action.GetObjectID() == id; });
+Ref<IKWAction> TTarget::FindActionByID(StringView text) const {
+  return FindAction(FRootAction, [id = TObjectID(text)](IKWAction& action) {
+    return action.GetObjectID() == id;
+  });
 }
 
-Ref<IKWAction> TTarget::FindActionByOriginalID(StringView id) const {
-  return FindAction(FRootAction,
-                    [&](IKWAction& action) { return action.GetOriginalActionID() == id; });
+Ref<IKWAction> TTarget::FindActionByOriginalID(StringView text) const {
+  return FindAction(FRootAction, [id = TObjectID(text)](IKWAction& action) {
+    return action.GetOriginalActionID() == id;
+  });
 }
 
 Ref<IKWAction> TTarget::FindActionByDescription(StringView description) const {

@@ -16,7 +16,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTarget>(); }
 
   /// Stands for a branch of an asynchronous group in the target that has the id.
-  static Ref<TTarget> CreatePseudoTarget(const String& targetID,
+  static Ref<TTarget> CreatePseudoTarget(const TObjectID& targetID,
                                          const Ref<IVariableNameSpace>& variables);
 
   void GetChildren(const TSerializeChildProc& proc) override;
@@ -25,8 +25,8 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   /// That of its root action too.
   void SetRootObject(const Ref<ISerializable>& root) override;
 
-  String GetTargetID() const override { return FTargetID; }
-  void SetTargetID(const String& id) override { FTargetID = id; }
+  TObjectID GetTargetID() const override { return FTargetID; }
+  void SetTargetID(const TObjectID& id) override { FTargetID = id; }
   void GenerateNewID() override;
   String GetListName() const override { return FName; }
   void SetListName(const String& name) override { FName = name; }
@@ -74,7 +74,8 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   void SetRootAction(const Ref<IRootAction>& action);
   void SetParameters(const Ref<ITargetParametersCollection>& parameters);
 
-  String FTargetID, FName, FParentID, FParentInstanceID;
+  TObjectID FTargetID;
+  String FName, FParentID, FParentInstanceID;
   Ref<IRootAction> FRootAction;
   Ref<IKWAction> FOldRoot;  // of an old file, until all of the target has been read
   Ref<ITargetParametersCollection> FParameters;

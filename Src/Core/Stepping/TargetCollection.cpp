@@ -85,8 +85,8 @@ Ref<ITarget> TTargetCollection::GetListByTargetID(StringView id) const {
   const std::lock_guard lock(FLock);
   const auto found = std::ranges::find_if(
       FList, [&](const TEntry& entry) { return SameText(entry.TargetID, id); });
-  return found != FList.end() && SameText(found->Target->GetTargetID(), id) ? found->Target
-                                                                            : nullptr;
+  return found != FList.end() && SameText(found->Target->GetTargetID().ToText(), id) ? found->Target
+                                                                                     : nullptr;
 }
 
 Ref<ITarget> TTargetCollection::GetStartActionList() const { return GetListByName(StartName); }
@@ -137,8 +137,9 @@ void TTargetCollection::FixUpIds() {
 }
 
 TTargetCollection::TEntry& TTargetCollection::EntryOf(const ITarget& target) {
-  const auto found = std::ranges::find_if(
-      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, target.GetTargetID()); });
+  const auto found = std::ranges::find_if(FList, [&](const TEntry& entry) {
+    return SameText(entry.TargetID, target.GetTargetID().ToText());
+  });
   return FList[CheckIndex(int(found - FList.begin()), FList.size())];
 }
 

@@ -20,7 +20,7 @@ class TResolver {
         throw EDependencyNotFound(
             Format(u"Target [%s] not found in Target Collection provided", id));
       }
-      const auto known = FIsDone.find(other->GetTargetID());
+      const auto known = FIsDone.find(other->GetTargetID().ToText());
       if (known != FIsDone.end() && !known->second) {
         throw EDependencyCircularReference(Format(u"Item [%s] and [%s] reference each other.",
                                                   target.GetListName(), other->GetListName()));
@@ -59,7 +59,9 @@ bool TTargetDependencyResolver::TargetHasCircularDependencies(const ITarget& tar
 
 bool TTargetDependencyResolver::TargetIsDependentOf(const ITarget& target, const ITarget& other,
                                                     const ITargetCollection& targets) {
-  const auto isTarget = [&](const String& id) { return SameText(id, target.GetTargetID()); };
+  const auto isTarget = [&](const String& id) {
+    return SameText(id, target.GetTargetID().ToText());
+  };
   const auto dependencies = ResolveDependenciesFor(other, targets);
   return isTarget(other.GetTargetID()) ||
          std::any_of(dependencies.begin(), dependencies.end(),

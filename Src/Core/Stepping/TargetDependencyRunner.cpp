@@ -69,12 +69,12 @@ void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParam
     target =
         target->Clone(Supports<ISerializable>(NewProjectProxy(FCall.Project)), FCall.Variables);
     if (firstAction) {
-      firstAction =
-          target->GetRootAction()->GetActionByOriginalID(firstAction->GetOriginalActionID());
+      firstAction = target->GetRootAction()->GetActionByOriginalID(
+          firstAction->GetOriginalActionID().ToText());
     }
   }
   FTarget = target;
-  target->SetParentID(FCall.Caller ? FCall.Caller->GetObjectID() : String());
+  target->SetParentID(FCall.Caller ? FCall.Caller->GetObjectID().ToText() : String());
   target->SetParentInstanceID(FCall.Caller ? FCall.Caller->GetInstanceID() : String());
   if (FCall.IsAsync) target->IncRunInstance();
   try {

@@ -95,7 +95,7 @@ class TTargetRunner : public TWeakReferencedObject,
   const Ref<TTargetRunnerState> FState = New<TTargetRunnerState>();
   const Ref<IMessageChannel> FMessageChannel;
   // The last action that has failed its target.
-  String FErrorActionID;
+  TObjectID FErrorActionID;
   int FErrorActionInstance = 0;
 
  private:

@@ -325,7 +325,7 @@ TEST_F(Action, KeepsValuesFromRunToRun) {
   Test->Secret = u"s3cret";
   EXPECT_TRUE(Test->SaveDynamicProperties());
   const auto kept = [&](StringView name) {
-    return Project->Info->ActionRetrieveValue(Test->GetObjectID(), name);
+    return Project->Info->ActionRetrieveValue(Test->GetObjectID().ToText(), name);
   };
   EXPECT_NE(kept(u"Description"), u"");
   EXPECT_EQ(kept(u"PauseInterval"), u"7");

@@ -299,9 +299,9 @@ end)");
     return Format(u"Duplicate %s id [%s] found. Updated to [%s] so that it is unique.", kind, oldID,
                   newID);
   };
-  EXPECT_EQ(messages,
-            (std::vector{updated(u"target", u"{D}", newID),
-                         updated(u"action", u"{A}", actions->GetChildAction(1)->GetObjectID())}));
+  EXPECT_EQ(messages, (std::vector{updated(u"target", u"{D}", newID),
+                                   updated(u"action", u"{A}",
+                                           actions->GetChildAction(1)->GetObjectID().ToText())}));
   EXPECT_EQ(targets->GetListByTargetID(u"{D}")->GetListName(), u"Default");
   EXPECT_EQ(targets->GetListByTargetID(newID)->GetListName(), u"B");
   EXPECT_EQ(targets->GetListByIndex(0)->GetDependencies()->IndexOf(newID), 0);

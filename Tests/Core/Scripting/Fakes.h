@@ -179,7 +179,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   bool GetCanTimeout() const override { return {}; }
   bool GetIsErrorFatal() const override { return {}; }
   String GetInstanceID() const override { return {}; }
-  String GetOriginalActionID() const override { return {}; }
+  TObjectID GetOriginalActionID() const override { return {}; }
   String GetParentActionID() const override { return {}; }
   String GetParentInstanceID() const override { return {}; }
   String GetEffectiveLockID() const override { return {}; }

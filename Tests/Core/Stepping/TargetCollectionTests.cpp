@@ -98,7 +98,7 @@ TEST_F(TargetCollection, WritesTheTargetThatAnotherStandsInFor) {
   standIn->SetListName(u"Selected");
   const String saved = SaveProject(*Project);
   Targets->PushTarget(standIn);
-  EXPECT_EQ(Targets->GetListByTargetID(target->GetTargetID()), standIn);
+  EXPECT_EQ(Targets->GetListByTargetID(target->GetTargetID().ToText()), standIn);
   EXPECT_EQ(SaveProject(*Project), saved);
   Targets->PopTarget(*standIn);
   EXPECT_EQ(Targets->GetStartActionList(), target);

@@ -100,7 +100,7 @@ TEST_F(Target, FindsAndCountsItsActions) {
   const auto action = target->FindActionByID(u"b");
   action->ResetID();
   EXPECT_EQ(target->FindActionByOriginalID(u"b"), action);
-  EXPECT_EQ(target->FindActionByID(target->GetRootAction()->GetObjectID()),
+  EXPECT_EQ(target->FindActionByID(target->GetRootAction()->GetObjectID().ToText()),
             target->GetRootAction());
 
   New<TPackageAction>()->SetParent(action);

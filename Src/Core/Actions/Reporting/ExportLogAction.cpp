@@ -202,14 +202,14 @@ bool TCustomExportLogAction::Export(IKWApplicationInstance& application, TLogExp
 String TCustomExportLogAction::FindIncludedTarget(const IKWApplicationInstance& application) const {
   if (!FExportFromParentTarget) {
     const auto target = GetProject()->GetActionLists()->GetListByName(u"Default");
-    return target ? target->GetObjectID() : String();
+    return target ? target->GetObjectID().ToText() : String();
   }
   const auto parent = application.GetParent();
   const auto project = parent ? parent->GetProject() : nullptr;
   if (!project) return {};
   const String id = GetVariableAsString(u"KWCALLINGTARGETID");
   const auto target = project->GetActionLists()->GetListByTargetID(id);
-  return target ? target->GetObjectID() : id;
+  return target ? target->GetObjectID().ToText() : id;
 }
 
 String TCustomExportLogAction::FindTarget() {

@@ -9,10 +9,10 @@
 namespace Lumra {
 
 TXMLNode TLMXMLWriter::AppendObject(TSerializableObject& object) {
-  if (object.GetObjectID().empty()) object.SetObjectID(NewGuidText());
+  if (object.GetObjectID().IsEmpty()) object.SetObjectID(NewGuid());
   const TXMLNode element = FCurrentElement.AppendElement(u"Object");
   element.SetAttribute(u"Class", object.GetClassInfo().Name);
-  element.SetAttribute(u"XMLID", object.GetObjectID());
+  element.SetAttribute(u"XMLID", object.GetObjectID().ToText());
   return element;
 }
 

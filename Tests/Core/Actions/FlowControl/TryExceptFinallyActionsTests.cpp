@@ -104,7 +104,7 @@ TEST_F(TryBlock, RaiseExceptionFailsWithItsMessage) {
   EXPECT_THAT(log,
               ElementsAre(u"I ActionComment = ", u"I Enabled = True", u"I ExceptionMessage = boom",
                           u"I ExpandActionLogTitle = True", u"I HideActionFromLog = False",
-                          u"I ID = " + At(u"0")->GetObjectID(), u"I Locked = False",
+                          u"I ID = " + At(u"0")->GetObjectID().ToText(), u"I Locked = False",
                           u"I LogActionProperties = True", u"I LogToVariable = ",
                           u"I PauseInterval = 0", u"I SuppressStatusMessages = False", u"E boom"));
 }
