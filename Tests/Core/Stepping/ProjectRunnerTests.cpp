@@ -289,8 +289,8 @@ size_t CountOwn(const char* what) {
 }
 
 TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
-  // The script engine keeps threads of its own from its first script on.
-  Add<TDelay>(Default, 0)->GetCondition()->SetScript(u"true");
+  // The script engine keeps threads of its own from the first script on that calls something.
+  Add<TDelay>(Default, 0)->GetCondition()->SetScript(u"Math.random() < 1");
   Run();
   Default->Clear();
   const size_t threads = CountOwn("task"), descriptors = CountOwn("fd");
