@@ -9,6 +9,7 @@
 #include "Core/Interfaces/Scripts.h"
 #include "Core/Interfaces/Validation.h"
 #include "Core/Serialization/Copy.h"
+#include "Core/Utils/IDE.h"
 
 namespace Lumra {
 
@@ -156,7 +157,9 @@ String TKWAction::GetActionPackage() const {
 int TKWAction::GetImageIndex() const {
   const TRareSettings& details = GetRareSettings();
   if (details.ImageIndex) return *details.ImageIndex;
-  const String& id = details.ActionTypeID.empty() ? GetClassInfo().Name : details.ActionTypeID;
+  const bool isBuiltIn = details.ActionTypeID.empty();
+  if (isBuiltIn && !IsIDE()) return -1;  // only an IDE has their pictures
+  const String& id = isBuiltIn ? GetClassInfo().Name : details.ActionTypeID;
   return ActionService().GetActionTypeByID(id)->ImageIndex;
 }
 String TKWAction::GetQuickHelpFilename() const { return GetFace(*this).QuickHelpFilename; }
