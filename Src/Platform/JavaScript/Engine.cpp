@@ -80,6 +80,7 @@ class TJavaScript : public IScriptLanguage {
   TContext FUsed;                         // made when it is needed
   JSGlobalContextRef FContext = nullptr;  // that of FUsed
   bool FIsUnchanged = true;
+  TNames FUndeclared;  // variables that a script made by writing to them, and that can be removed
   std::vector<TContext> FSpares;
   TNames FShared;  // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
@@ -253,8 +254,13 @@ void TJavaScript::Close() {
   const std::vector<TItem> items = std::exchange(FItems, {});
   FFound = {};
   if (FContext) {
-    JSObjectSetPrivate(JSContextGetGlobalObject(FContext), nullptr);
+    const JSObjectRef global = JSContextGetGlobalObject(FContext);
+    JSObjectSetPrivate(global, nullptr);
     JSObjectSetPrivate(FUsed.Scope, nullptr);
+    for (const String& name : std::exchange(FUndeclared, {})) {
+      const bool isGone = JSObjectDeleteProperty(FContext, global, TText(name).Value, nullptr);
+      FIsUnchanged = FIsUnchanged && isGone;
+    }
     FBridge->Close();
     FContext = nullptr;
     constexpr size_t MostSpares = 16;  // to run one program takes eight scripts
@@ -471,13 +477,13 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
                             !JSObjectHasProperty(context, self->FUsed.Newer, name);
     self->FHidesProgram = false;
     if (isOfScript) {
-      self->FIsUnchanged = false;
+      if (!self->FUndeclared.contains(View(name))) self->FIsUnchanged = false;
       return false;
     }
     const auto [known, object, member] = self->TakeName(View(name));
     // A script may well use the name of an object or a method for a variable of its own.
     if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) {
-      self->FIsUnchanged = false;
+      self->FUndeclared.emplace(View(name));
       return false;
     }
     self->FBridge->Write(*object, member, {}, value);

@@ -251,7 +251,8 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
     StringView Script, Trace;
   } cases[] = {
       {u"Version == 7 && Math.max(1, 2) == 2", u"typeof Math.zap"},
-      {u"own = 1", u"typeof own"},
+      {u"own = 1; own = 2", u"typeof own"},
+      {u"Set = 1", u"typeof Set != 'function' ? 1 : undefined"},
       {u"var own", u"typeof own"},
       {u"function own() {}", u"typeof own"},
       {u"escape = 1", u"typeof escape != 'function' ? 1 : undefined"},
@@ -281,6 +282,8 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
     StringView Text, Results[3];
   } loaded[] = {
       {u"function Count() { return Version }", {u"7", u"7", u"7"}},
+      {u"function Count() { return all = typeof all == 'number' ? all + 1 : 1 }",
+       {u"1", u"1", u"1"}},
       {u"function Count() { return Count.all = (Count.all || 0) + 1 }", {u"1", u"1", u"1"}},
       {u"function Count() { var self = arguments.callee; return self.all = (self.all || 0) + 1 }",
        {u"1", u"1", u"1"}},
