@@ -9,6 +9,7 @@
 #include <random>
 
 #include "Base/Exceptions.h"
+#include "Base/Memory.h"
 #include "Base/Paths.h"
 
 namespace Lumra {
@@ -27,7 +28,7 @@ void TStream::ReadExactly(void* buffer, size_t size) {
 std::string TStream::ReadToEnd() {
   std::string bytes;
   try {
-    bytes.reserve(std::max<int64_t>(GetSize() - GetPosition(), 0));
+    ReserveLarge(bytes, std::max<int64_t>(GetSize() - GetPosition(), 0));
   } catch (const EStreamError&) {
     // Pipes do not tell their size, and files that the system makes up say 0.
   }

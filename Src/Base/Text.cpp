@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <charconv>
 
+#include "Base/Memory.h"
+
 namespace Lumra {
 
 static constexpr char16_t Replacement = u'\xFFFD';
@@ -75,7 +77,7 @@ static std::optional<char32_t> TakeCharacter(std::string_view& text) {
 
 static String Decode(std::string_view text, bool keepsBytes) {
   String result;
-  result.reserve(text.size());  // never longer than the bytes
+  ReserveLarge(result, text.size());  // never longer than the bytes
   char16_t block[1024];
   while (!text.empty()) {
     char16_t* end = block;
