@@ -4,6 +4,7 @@
 #include <mutex>
 #include <thread>
 
+#include "Core/Classes/CriticalSection.h"
 #include "Core/Interfaces/Types.h"
 
 namespace Lumra {
@@ -68,8 +69,8 @@ class TActionLog {
   TDetails& GetDetails();
   void Raise(TStatusTag tag);
 
+  mutable TSmallLock FLock;
   TKWAction& FAction;
-  mutable std::mutex FLock;
   std::unique_ptr<TDetails> FDetails;
   std::atomic<int> FErrorCount = 0;
   std::atomic<int> FLastProgress = NoProgress;
