@@ -7,9 +7,9 @@
 namespace Lumra {
 
 /// A project is full of identifiers, and asking the system takes longer than all else about one. So
-/// each thread asks for 16 at a time.
+/// each thread asks for 64 at a time.
 static TGuid TakeRandomBytes() {
-  static thread_local TGuid stock[16];
+  static thread_local TGuid stock[64];
   static thread_local size_t left = 0;
   if (left == 0) {
     if (getrandom(stock, sizeof stock, 0) != sizeof stock) throw EOSError(errno);
