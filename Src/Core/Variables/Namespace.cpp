@@ -89,11 +89,10 @@ Ref<IVariableNameSpace> TVariableNamespace::GetRootVariableNamespace() {
 }
 
 Ref<IKWProject> TVariableNamespace::GetProject() const {
-  {
-    const std::lock_guard lock(FLock);
-    if (const auto project = FProject.Data()) return project;
-  }
-  const auto parent = GetParentNamespace();
+  std::unique_lock lock(FLock);
+  if (const auto project = FProject.Data()) return project;
+  const auto parent = FParent.Data();
+  lock.unlock();
   return parent ? parent->GetProject() : nullptr;
 }
 
@@ -103,11 +102,10 @@ void TVariableNamespace::SetProject(const Ref<IKWProject>& project) {
 }
 
 Ref<IMessageChannel> TVariableNamespace::GetMessageChannel() const {
-  {
-    const std::lock_guard lock(FLock);
-    if (FMessageChannel) return FMessageChannel;
-  }
-  const auto parent = GetParentNamespace();
+  std::unique_lock lock(FLock);
+  if (FMessageChannel) return FMessageChannel;
+  const auto parent = FParent.Data();
+  lock.unlock();
   return parent ? parent->GetMessageChannel() : nullptr;
 }
 
@@ -217,6 +215,7 @@ void TVariableNamespace::ChangeVariable(StringView name, const Variant& value,
   if (isHeard) {
     PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : changed, false);
   }
+  if (KindChanges() == 0) return;  // there has never been a macro
   if (variable->GetVariableScope() == vtSystem) return;
   // Any macro may have another value now. But those that nobody hears of are read only if they go
   // to the environment too.
