@@ -1,9 +1,9 @@
 # Read by the commands at the root: installs what a machine lacks, configures and builds.
 
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
-  libjavascriptcoregtk-4.1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev libsqlite3-dev
-  libzip-dev libyaml-dev libjansson-dev libcurl4-openssl-dev libssl-dev libpam0g-dev python3-dev
-  libmono-2.0-dev mono-mcs locales)
+  libjavascriptcoregtk-4.1-dev libexpat1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev
+  libsqlite3-dev libzip-dev libyaml-dev libjansson-dev libcurl4-openssl-dev libssl-dev libpam0g-dev
+  python3-dev libmono-2.0-dev mono-mcs locales)
 
 # Else a header in which only a comment changed gets the old precompiled header, which does not fit.
 export CCACHE_DEPEND=1

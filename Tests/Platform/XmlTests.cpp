@@ -63,13 +63,12 @@ TEST(Xml, SaysWhatIsWrongWhere) {
     int Line, Column;
     StringView SourceText;
   } cases[] = {
-      {"", u"Document is empty", 1, 1, u""},
-      {"<a>\r\n <b></c>\r\n</a>", u"Opening and ending tag mismatch: b line 2 and c", 2, 9,
-       u" <b></c>"},
-      {"<a>&x;</a>", u"Entity 'x' not defined", 1, 7, u"<a>&x;</a>"},
+      {"", u"no element found", 1, 1, u""},
+      {"<a>\r\n <b></c>\r\n</a>", u"The element \"b\" is not closed", 2, 7, u" <b></c>"},
+      {"<a>&x;</a>", u"undefined entity", 1, 4, u"<a>&x;</a>"},
       {"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>", u"DTD is prohibited.", 1, 13,
        u"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>"},
-      {"<a/><b/>", u"Extra content at the end of the document", 1, 5, u"<a/><b/>"},
+      {"<a/><b/>", u"junk after document element", 1, 5, u"<a/><b/>"},
   };
   for (const auto& [xml, reason, line, column, sourceText] : cases) {
     try {
@@ -110,6 +109,10 @@ TEST(Xml, HonoursCharacterSets) {
        "<?xml version='1.0' encoding='utf-8'?>\r\n<a/>\r\n"},
       {"<?xml version=\"1.0\" encoding=\"ISO-8859-1\" ?><a>\xE9</a>",
        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<a>\xC3\xA9</a>\r\n"},
+      {"<?xml version='1.0' encoding='Windows-1252'?><a>\x80</a>",
+       "<?xml version='1.0' encoding='UTF-8'?>\r\n<a>\xE2\x82\xAC</a>\r\n"},
+      {"<?xml version='1.0' encoding='Shift_JIS'?><a>\x83\x41</a>",
+       "<?xml version='1.0' encoding='UTF-8'?>\r\n<a>\xE3\x82\xA2</a>\r\n"},
   };
   for (const auto& [bytes, saved] : cases) {
     EXPECT_EQ(TXMLDocument::FromBytes(bytes).GetBytes(), saved);

@@ -59,7 +59,7 @@ TEST(XMLUtils, FormatsElementsThatHoldElements) {
 TEST(XMLUtils, TellsWhereAStreamIsWrong) {
   TMemoryStream stream("<a>\n<b></a>");
   EXPECT_EQ(MessageOf([&] { XMLLoadFromStream(stream); }),
-            u"Exception: Opening and ending tag mismatch: b line 2 and a\r\nLine : 2\r\nChar : 8");
+            u"Exception: The element \"b\" is not closed\r\nLine : 2\r\nChar : 6");
 }
 
 TEST(XMLUtils, GivesNamespacesForSelections) {
@@ -87,11 +87,10 @@ TEST(XMLUtils, TransformsIntoFiles) {
             u"");
   TFileStream file(output, TFileMode::Read);
   EXPECT_EQ(file.ReadToEnd(), "<?xml version=\"1.0\"?>\n<p>x</p>\n");
-  EXPECT_EQ(
-      transform("<p>"),
-      u"Error parsing xslt file - reason: Premature end of data in tag p line 1, source text: "
-      u"<p>\r\nXSLT file: " +
-          styles);
+  EXPECT_EQ(transform("<p>"),
+            u"Error parsing xslt file - reason: The element \"p\" is not closed, source text: "
+            u"<p>\r\nXSLT file: " +
+                styles);
   EXPECT_TRUE(transform("<p/>").starts_with(u"Error assigning stylesheet : "));
 }
 
