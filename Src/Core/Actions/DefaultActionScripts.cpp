@@ -18,16 +18,15 @@ TKWDefaultActionScriptProvider::TKWDefaultActionScriptProvider(StringView fileNa
 
 String TKWDefaultActionScriptProvider::GetDefaultScript(StringView language, StringView actionType,
                                                         StringView scriptName) const {
-  for (const TXMLNode script : FDocument.Select(u"/defaultscripts/scripts/action/script")) {
-    const TXMLNode action = script.GetParent();
-    if (script.GetAttribute(u"name") != scriptName || action.GetAttribute(u"type") != actionType ||
-        action.GetParent().GetAttribute(u"language") != language) {
-      continue;
+  const auto find = [](TXMLNode parent, StringView attribute, StringView value) {
+    for (const TXMLNode child : parent) {
+      if (child.GetAttribute(attribute) == value) return child;
     }
-    for (const TXMLNode child : script) {
-      if (child.GetKind() == TXMLKind::CData) return String(child.GetValue());
-    }
-    break;
+    return TXMLNode();
+  };
+  const TXMLNode scripts = find(FDocument.GetRoot(), u"language", language);
+  for (const TXMLNode child : find(find(scripts, u"type", actionType), u"name", scriptName)) {
+    if (child.GetKind() == TXMLKind::CData) return String(child.GetValue());
   }
   return {};
 }
