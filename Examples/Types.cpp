@@ -49,12 +49,13 @@ static void PrintProperties(TSerializableObject& object, bool ofAllActions) {
   for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
     const bool isOfAll = action && ClassInfoOf<TKWAction>().Properties.Find(property->Name);
     if (!IsInFiles(*property) || isOfAll != ofAllActions) continue;
-    String text = help[property->Name];
+    const String name(property->Name);
+    String text = help[name];
     if (property->Type->Kind == TTypeKind::Enumeration) {
       for (const String& value : *property->Type->ValueNames)
         text += (text.empty() ? u"" : u" ") + value;
     }
-    PrintProperty(property->Name, property->GetText(object), text);
+    PrintProperty(name, property->GetText(object), text);
   }
 }
 

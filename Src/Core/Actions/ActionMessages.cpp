@@ -1,3 +1,4 @@
+#include "Base/Format.h"
 #include "Core/Actions/Action.h"
 #include "Core/Classes/PropertyStore.h"
 #include "Core/Interfaces/ActionContext.h"
@@ -76,13 +77,13 @@ void TKWAction::LogProperties() {
   StartMessageGroup(u"Action Properties", TMessageGroupType::gtActionProperties,
                     TStatusTag::Information);
   try {
-    const auto log = [this](const String& name, bool isSecret, String value) {
+    const auto log = [this](StringView name, bool isSecret, String value) {
       constexpr size_t Limit = 50;
       if (isSecret) value = u"*****";
       if (value.size() > Limit) value.replace(Limit, value.npos, u"...");
       std::replace_if(
           value.begin(), value.end(), [](char16_t c) { return c == u'\r' || c == u'\n'; }, u' ');
-      LogInfo(name + u" = " + value);
+      LogInfo(Format(u"%s = %s", name, value));
     };
     const auto hidden = GetHiddenProperties();
     for (const TPropertyInfo* property : GetClassInfo().Properties.Sorted) {

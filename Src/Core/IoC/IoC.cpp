@@ -16,10 +16,12 @@ struct TRegistration {
 
 struct TContainer {
   /// Of a named implementation "IProcess_Remote".
-  static String KeyOf(const String& typeName, StringView name) {
-    return name.empty() ? typeName : typeName + u'_' + String(name);
+  static String KeyOf(StringView typeName, StringView name) {
+    String key(typeName);
+    if (!name.empty()) key.append(u"_").append(name);
+    return key;
   }
-  TRegistration& Find(const String& typeName, StringView name) {
+  TRegistration& Find(StringView typeName, StringView name) {
     const auto entry = Registrations.find(KeyOf(typeName, name));
     if (entry != Registrations.end()) return entry->second;
     throw EIoCResolutionException(Format(u"No implementation registered for type %s", typeName));
@@ -40,7 +42,7 @@ TContainer& Container() {
 
 }  // namespace
 
-void TCoreIoCRegister::Add(const String& typeName, StringView name, TActivator make,
+void TCoreIoCRegister::Add(StringView typeName, StringView name, TActivator make,
                            bool isSingleton) {
   TContainer& container = Container();
   const std::lock_guard lock(container.Lock);
@@ -51,7 +53,7 @@ void TCoreIoCRegister::Add(const String& typeName, StringView name, TActivator m
              name));
 }
 
-Ref<IInterface> TCoreIoC::ResolveObject(const String& typeName, StringView name) {
+Ref<IInterface> TCoreIoC::ResolveObject(StringView typeName, StringView name) {
   TContainer& container = Container();
   const auto find = [&] {
     const std::lock_guard lock(container.Lock);
@@ -74,7 +76,7 @@ Ref<IInterface> TCoreIoC::ResolveObject(const String& typeName, StringView name)
   return object;
 }
 
-void TCoreIoC::ReleaseObject(const String& typeName) {
+void TCoreIoC::ReleaseObject(StringView typeName) {
   TContainer& container = Container();
   Ref<IInterface> released;
   const std::lock_guard lock(container.Lock);
@@ -88,7 +90,7 @@ void TCoreIoC::ReleaseSingletons() {
   released.swap(container.Registrations);
 }
 
-void TCoreIoC::RaiseNotImplemented(const String& typeName) {
+void TCoreIoC::RaiseNotImplemented(StringView typeName) {
   throw EIoCResolutionException(
       Format(u"The Implementation registered for type %s does not actually implement %s", typeName,
              typeName));

@@ -43,7 +43,7 @@ class TCoreIoCRegister {
     static_assert(IsA<T, I>, "the class does not implement the interface");
     return New<T>();
   }
-  static void Add(const String& typeName, StringView name, TActivator make, bool isSingleton);
+  static void Add(StringView typeName, StringView name, TActivator make, bool isSingleton);
 };
 
 /// Gives the registered implementations of interfaces, so that nobody names another's class.
@@ -61,9 +61,9 @@ class TCoreIoC {
   static void ReleaseSingletons();
 
  private:
-  static Ref<IInterface> ResolveObject(const String& typeName, StringView name);
-  static void ReleaseObject(const String& typeName);
-  [[noreturn]] static void RaiseNotImplemented(const String& typeName);
+  static Ref<IInterface> ResolveObject(StringView typeName, StringView name);
+  static void ReleaseObject(StringView typeName);
+  [[noreturn]] static void RaiseNotImplemented(StringView typeName);
 };
 
 }  // namespace Lumra

@@ -96,7 +96,7 @@ String TKWPropertySetObject::GetPropertyListEx(bool excludeOptions) const {
     const bool isOption = face && std::find(face->Options.begin(), face->Options.end(),
                                             property->Name) != face->Options.end();
     if (!FindValue(property->Name) || (excludeOptions && isOption)) continue;
-    names += (names.empty() ? u"" : u",") + property->Name;
+    names.append(names.empty() ? u"" : u",").append(property->Name);
   }
   return names;
 }

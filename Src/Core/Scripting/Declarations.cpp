@@ -1,5 +1,7 @@
 #include "Core/Scripting/Declarations.h"
 
+#include "Base/Format.h"
+
 namespace Lumra {
 
 static StringView DotNetName(const TTypeInfo& type) {
@@ -26,23 +28,24 @@ static StringView DotNetName(const TTypeInfo& type) {
   return u"Object";
 }
 
-static String WithType(const String& name, const TTypeInfo& type) {
-  return name + u" : " + String(DotNetName(type));
+static String WithType(StringView name, const TTypeInfo& type) {
+  return Format(u"%s : %s", name, DotNetName(type));
 }
 
-static String DeclareMethod(const String& name, const TMethodInfo& method) {
+static String DeclareMethod(StringView name, const TMethodInfo& method) {
   String text = method.TakesAnyNumber ? u"(const args : Object" : u"";
   for (size_t i = 0; i < method.Parameters.size(); ++i) {
     text += (i == 0 ? u"(const " : u", const ") +
             WithType(method.Parameters[i], *method.ParameterTypes[i]);
   }
   if (!text.empty()) text += u")";
-  return method.ResultType ? u"function " + WithType(name + text, *method.ResultType) + u";"
-                           : u"procedure " + name + text + u";";
+  text.insert(0, name);
+  return method.ResultType ? u"function " + WithType(text, *method.ResultType) + u";"
+                           : u"procedure " + text + u";";
 }
 
 String DeclarationOf(const TScriptMember& member) {
-  const String& name = member.GetName();
+  const StringView name = member.GetName();
   return member.Property ? u"Property " + WithType(name, *member.Property->Type) + u";"
                          : DeclareMethod(name, *member.Method);
 }

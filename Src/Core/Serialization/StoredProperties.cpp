@@ -35,13 +35,13 @@ static TCryptoAlgorithm GetCryptoAlgorithm(ISerializable& root) {
 }
 
 // A setting that is missing gives an empty pass phrase, which no cipher takes.
-static String PassPhrase(const String& setting) {
+static String PassPhrase(StringView setting) {
   const auto found = SecretKeys().find(setting);
   return found == SecretKeys().end() ? String() : found->second;
 }
 
 static String Encrypt(const TPropertyInfo& property, StringView value, TCryptoAlgorithm algorithm) {
-  const String& setting = *property.EncryptedWith;
+  const StringView setting = *property.EncryptedWith;
   return setting.empty()
              ? TCryptoUtils::EncryptString(algorithm, value)
              : TCryptoUtils::EncryptStringWithKey(algorithm, value, PassPhrase(setting));
@@ -49,7 +49,7 @@ static String Encrypt(const TPropertyInfo& property, StringView value, TCryptoAl
 
 // What cannot be decrypted is an empty text.
 static String Decrypt(const TPropertyInfo& property, StringView value, TCryptoAlgorithm algorithm) {
-  const String& setting = *property.EncryptedWith;
+  const StringView setting = *property.EncryptedWith;
   try {
     if (setting.empty()) return TCryptoUtils::DecryptString(algorithm, value);
     const String key = PassPhrase(setting);

@@ -42,7 +42,7 @@ void Fill(TWeakReferencedObject& object) {
       case Text:
       case Strings:
       case TTypeKind::Variant:
-        value = NumberToText(++Number) + u" \"" + property->Name + u"\" < %x% & \\Größe";
+        value = NumberToText(++Number) + u" \"" + String(property->Name) + u"\" < %x% & \\Größe";
         break;
       default:
         break;

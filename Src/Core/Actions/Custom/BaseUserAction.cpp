@@ -40,13 +40,11 @@ void TKWBaseUserAction::Describe(TDescription<TKWBaseUserAction, TKWMultiExecAct
                                 u"ExpandImpersonationToken"}) {
     info.Published(name).IsPublished = false;
   }
-  for (TPropertyInfo* property :
-       {&info.Published(u"CustomActionCopyright", &T::GetCustomActionCopyright),
-        &info.Published(u"CustomActionAuthor", &T::GetCustomActionAuthor),
-        &info.Published(u"IterationCount", &T::GetIterationCount, &T::SetIterationCount),
-        &info.Published(u"CurrentIteration", &T::GetCurrentIteration)}) {
-    property->IsPublished = false;
-  }
+  info.Published(u"CustomActionCopyright", &T::GetCustomActionCopyright).IsPublished = false;
+  info.Published(u"CustomActionAuthor", &T::GetCustomActionAuthor).IsPublished = false;
+  info.Published(u"IterationCount", &T::GetIterationCount, &T::SetIterationCount).IsPublished =
+      false;
+  info.Published(u"CurrentIteration", &T::GetCurrentIteration).IsPublished = false;
 }
 
 void TKWBaseUserAction::CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) {

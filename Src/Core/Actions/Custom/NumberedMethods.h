@@ -28,7 +28,7 @@ class TNumberedMethods : public TBase, public virtual IDispatch {
   }
 
  private:
-  const std::deque<TMethodInfo>& GetMethods() const { return this->GetClassInfo().Methods.Own; }
+  const std::vector<TMethodInfo>& GetMethods() const { return this->GetClassInfo().Methods.Own; }
 };
 
 }  // namespace Lumra

@@ -51,7 +51,7 @@ TEST_F(FlowControlActions, DelayEndsWithTheRun) {
 /// A value that the property does not have yet. A default is the hardest one: files leave it out.
 String AnotherValue(TWeakReferencedObject& object, const TPropertyInfo& property) {
   if (property.Type->Kind == TTypeKind::Text) {
-    return property.Name + u" + \"%x\\%\" = \\\r\n\r\n  end > \u4E00\r\n";
+    return String(property.Name) + u" + \"%x\\%\" = \\\r\n\r\n  end > \u4E00\r\n";
   }
   const int64_t value = property.Getter(object).AsInteger();
   const bool hasDefault = property.Default && *property.Default != value;
@@ -84,7 +84,7 @@ TEST_F(FlowControlActions, ComeBackFromFilesWithAllTheirSettings) {
       const auto object = action->GetImplementation();
       for (const TPropertyInfo* property : object->GetClassInfo().Properties.Sorted) {
         if (!property->IsPublished || !property->IsStored || !property->Setter) continue;
-        use(names[i] + u"." + property->Name, *object, *property);
+        use(names[i] + u"." + String(property->Name), *object, *property);
       }
     }
   };
