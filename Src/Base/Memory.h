@@ -14,4 +14,8 @@ template <class TText> void ReserveLarge(TText& text, size_t size) {
   UseLargePages(text.data(), size * sizeof(text[0]));
 }
 
+/// Gives the many small objects that are made next large pages too. The size is that of all of
+/// them.
+void PrepareHeap(size_t size);
+
 }  // namespace Lumra

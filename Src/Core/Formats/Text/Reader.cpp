@@ -2,12 +2,14 @@
 
 #include "Base/Encoding.h"
 #include "Base/Format.h"
+#include "Base/Memory.h"
 #include "Core/Formats/Text/Parser.h"
 
 namespace Lumra {
 
 Ref<ISerializable> TDSLProjectReader::LoadFromStream(TStream& stream) {
   const String text = DecodeText(stream.ReadToEnd()).Text;
+  PrepareHeap(text.size() * 5);  // as an object takes some 5 bytes for each character
   TDSLParser parser(text);
   const Ref<ISerializable> project = parser.Parse();
   if (parser.GetErrors().empty()) return project;
