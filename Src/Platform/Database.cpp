@@ -49,8 +49,9 @@ TDatabase::TDatabase(StringView fileName, bool isReadOnly) {
     Execute("PRAGMA synchronous=NORMAL");
     // A commit waits for the disk twice, in place of three times.
     Query("PRAGMA journal_mode=TRUNCATE").Next();
+    // The lock stays, and a new file is not written yet.
     Execute("BEGIN EXCLUSIVE");
-    Commit();
+    Execute("ROLLBACK");
   } catch (...) {
     Close();
     throw;
