@@ -72,10 +72,6 @@ class TReport {
 };
 thread_local TReport* TReport::Current = nullptr;
 
-}  // namespace
-
-namespace {
-
 using TLibraryDocument = std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)>;
 
 TLibraryDocument ForLibrary(const TXMLDocument& document) {
