@@ -137,9 +137,9 @@ void TTargetCollection::FixUpIds() {
 }
 
 TTargetCollection::TEntry& TTargetCollection::EntryOf(const ITarget& target) {
-  const auto found = std::ranges::find_if(FList, [&](const TEntry& entry) {
-    return SameText(entry.TargetID, target.GetTargetID().ToText());
-  });
+  const String id = target.GetTargetID();
+  const auto found = std::ranges::find_if(
+      FList, [&](const TEntry& entry) { return SameText(entry.TargetID, id); });
   return FList[CheckIndex(int(found - FList.begin()), FList.size())];
 }
 

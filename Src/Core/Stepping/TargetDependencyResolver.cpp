@@ -59,8 +59,8 @@ bool TTargetDependencyResolver::TargetHasCircularDependencies(const ITarget& tar
 
 bool TTargetDependencyResolver::TargetIsDependentOf(const ITarget& target, const ITarget& other,
                                                     const ITargetCollection& targets) {
-  const auto isTarget = [&](const String& id) {
-    return SameText(id, target.GetTargetID().ToText());
+  const auto isTarget = [wanted = target.GetTargetID().ToText()](const String& id) {
+    return SameText(id, wanted);
   };
   const auto dependencies = ResolveDependenciesFor(other, targets);
   return isTarget(other.GetTargetID()) ||
