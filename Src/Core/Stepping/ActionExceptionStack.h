@@ -10,6 +10,8 @@ namespace Lumra {
 
 struct TFailure {
   String ActionDescription, Errors;
+  TObjectID ActionID = {};
+  int ActionInstance = 0;
 };
 struct TStop {
   bool Result;
