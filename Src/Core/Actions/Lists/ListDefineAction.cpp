@@ -48,6 +48,7 @@ bool TKWListDefineAction::Execute() {
   if (name.empty()) throw EFailAction(u"List name is blank");
   if (!list) throw EFailAction(u"List object is nil - have you set the list name?");
   if (name.find(u' ') != name.npos) throw EFailAction(u"List names cannot contain spaces.");
+  TakeName();
   list->ClearList();
   LogInfo(list->GetTypeText() + u" [" + name + u"] defined");
   return true;
