@@ -97,7 +97,7 @@ String TFileInfo::GetUniqueTempFile(StringView prefix, StringView extension) {
     return CreateNewFile([&](int number) {
       return start + (number ? NumberToText(number) : String()) + String(extension);
     });
-  } catch (const EOSError&) {
+  } catch (const Exception&) {
     return {};
   }
 }
