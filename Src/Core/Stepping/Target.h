@@ -19,6 +19,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   static Ref<TTarget> CreatePseudoTarget(const TObjectID& targetID,
                                          const Ref<IVariableNameSpace>& variables);
 
+  String GetRenamedProperty(const String& name) const override;
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void Loaded() override;
