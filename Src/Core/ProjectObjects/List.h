@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "Base/ClassInfo.h"
-#include "Core/Classes/KeyedLocks.h"
+#include "Base/KeyedLocks.h"
 #include "Core/Interfaces/ProjectObjects.h"
 
 namespace Lumra {

@@ -1,7 +1,7 @@
 #include "Core/XMLObjects/XMLObject.h"
 
 #include "Base/StringList.h"
-#include "Core/Classes/NameList.h"
+#include "Base/NameList.h"
 #include "Core/Serialization/Registry.h"
 
 namespace Lumra {
