@@ -1,4 +1,4 @@
-#include "Yaml/Yaml.h"
+#include "Lumra/Yaml/Yaml.h"
 
 #include <benchmark/benchmark.h>
 #include <jansson.h>

@@ -1,4 +1,4 @@
-#include "Base/Paths.h"
+#include "Lumra/Base/Paths.h"
 #include "Tests/Core/ProjectFiles.h"
 
 namespace Lumra {

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Lumra/Base/Text.h"
+
+namespace Lumra {
+
+/// A character set, known by its code page number.
+class TEncoding {
+ public:
+  constexpr explicit TEncoding(int codePage) : FCodePage(codePage) {}
+  static const TEncoding UTF8, UTF16LE, UTF16BE, ASCII, ANSI;
+  /// What child processes speak: the character set of the locale, UTF-8 when that is "C".
+  static TEncoding Console();
+  /// By the byte-order mark, else the first of ASCII, UTF-8 and ANSI that the bytes can be.
+  static TEncoding Detect(std::string_view bytes);
+
+  int GetCodePage() const { return FCodePage; }
+  /// The byte-order mark, empty when there is none.
+  std::string_view GetPreamble() const;
+  std::string Encode(StringView text) const;
+  /// Of a whole text, without its mark. Wrong bytes become U+FFFD.
+  String Decode(std::string_view bytes) const;
+
+  friend bool operator==(TEncoding, TEncoding) = default;
+
+ private:
+  int FCodePage;
+};
+
+/// What a text file holds.
+struct TDecodedText {
+  String Text;
+  TEncoding Encoding;
+  bool HasByteOrderMark;
+};
+/// The encoding is detected unless it is given.
+TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding = {});
+
+/// Decodes a text that comes in pieces, which may end within a character.
+class TDecoder {
+ public:
+  explicit TDecoder(TEncoding encoding) : FEncoding(encoding) {}
+
+  String Decode(std::string_view bytes);
+  /// What is left of an unfinished character.
+  String Finish();
+
+ private:
+  TEncoding FEncoding;
+  std::string FRest;
+};
+
+}  // namespace Lumra

@@ -1,0 +1,125 @@
+#include "Lumra/Base/Paths.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <mutex>
+
+namespace Lumra {
+
+namespace {
+
+struct TDrives {
+  std::mutex Lock;
+  TNameMap<String> Folders;
+};
+
+}  // namespace
+
+static TDrives& Drives() {
+  static TDrives& drives = *new TDrives;
+  return drives;
+}
+
+void MapDrive(char16_t letter, StringView folder) {
+  const std::lock_guard lock(Drives().Lock);
+  if (folder.empty()) {
+    Drives().Folders.erase(String(1, letter));
+  } else {
+    Drives().Folders[String(1, letter)] = folder;
+  }
+}
+
+static bool HasDrive(StringView path) { return path.size() > 1 && path[1] == u':'; }
+
+std::string RealPath(StringView path) {
+  if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
+  if (path.starts_with(u'/')) {
+    std::string real = ToSystem(path);
+    struct stat status;
+    // "%KWPROJECTDIR%\out" means a folder, unless there is something that has such a name.
+    if (real.find('\\') != real.npos && lstat(real.c_str(), &status) != 0) {
+      std::replace(real.begin(), real.end(), '\\', '/');
+    }
+    return real;
+  }
+  if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
+  String real(path);
+  std::replace(real.begin(), real.end(), u'\\', u'/');
+  if (HasDrive(path)) {
+    const std::lock_guard lock(Drives().Lock);
+    const auto drive = Drives().Folders.find(path.substr(0, 1));
+    if (drive == Drives().Folders.end()) return {};
+    real = JoinPath(drive->second, StringView(real).substr(2));
+  }
+  return ToSystem(real);
+}
+
+char16_t PathDelimiter(StringView path) {
+  const bool isOfThisMachine =
+      path.starts_with(u'/') ||
+      (path.find(u'/') != path.npos && path.find(u'\\') == path.npos && !HasDrive(path));
+  return isOfThisMachine ? u'/' : u'\\';
+}
+
+String JoinPath(StringView folder, StringView name) {
+  const char16_t delimiter = PathDelimiter(folder);
+  String path(folder);
+  if (!path.empty() && path.back() != delimiter) path += delimiter;
+  if (name.starts_with(delimiter)) name.remove_prefix(1);
+  return path.append(name);
+}
+
+static size_t FindFileName(StringView path) {
+  const size_t end = path.find_last_of(PathDelimiter(path) == u'/' ? u"/\\" : u"\\:");
+  return end == path.npos ? 0 : end + 1;
+}
+
+static size_t FindFileExt(StringView path) {
+  const size_t start = path.rfind(u'.');
+  return start == path.npos || start < FindFileName(path) ? path.size() : start;
+}
+
+StringView ExtractFilePath(StringView path) { return path.substr(0, FindFileName(path)); }
+StringView ExtractFileName(StringView path) { return path.substr(FindFileName(path)); }
+StringView ExtractFileExt(StringView path) { return path.substr(FindFileExt(path)); }
+
+String ChangeFileExt(StringView path, StringView extension) {
+  return String(path.substr(0, FindFileExt(path))).append(extension);
+}
+
+bool SamePath(StringView a, StringView b) {
+  return PathDelimiter(a) == u'/' || PathDelimiter(b) == u'/' ? a == b : SameText(a, b);
+}
+
+static mode_t TypeOf(StringView path) {
+  struct stat status;
+  return stat(RealPath(path).c_str(), &status) == 0 ? status.st_mode & S_IFMT : 0;
+}
+
+bool IsSameFile(StringView a, StringView b) {
+  std::error_code error;
+  return std::filesystem::equivalent(RealPath(a), RealPath(b), error);
+}
+
+bool FileExists(StringView path) {
+  const mode_t type = TypeOf(path);
+  return type && type != S_IFDIR;
+}
+
+bool FolderExists(StringView path) { return TypeOf(path) == S_IFDIR; }
+
+bool IsFileReadOnly(StringView path) {
+  return FileExists(path) && faccessat(AT_FDCWD, RealPath(path).c_str(), W_OK, AT_EACCESS) != 0;
+}
+
+bool CreateFolder(StringView path) {
+  std::error_code error;
+  std::filesystem::create_directories(RealPath(path), error);
+  return FolderExists(path);
+}
+
+}  // namespace Lumra
