@@ -60,7 +60,7 @@ Ref<TSerializableObject> TDSLParser::Parse() {
                            FCurrentToken.Range.Start.Line));
   }
   if (FMissingEnds > 0) {
-    throw Exception(
+    TDebugLogger::OutputDebugString(
         Format(u"Missing end : %d at the end of the project. Is the file whole?", FMissingEnds));
   }
   return FProject;
