@@ -95,7 +95,6 @@ struct TOptionsRegistry {
   static TCommandDefinition RegisterCommand(const String& name, const String& alias,
                                             const String& description, const String& helpText,
                                             const String& usage, bool isVisible = true);
-  /// None when there is none.
   static Ref<ICommandDefinition> GetCommandByName(StringView name);
   /// The global command.
   static TCommandDefinition GetDefaultCommand();

@@ -322,4 +322,13 @@ void TKWAction::ResetChildrenAtRuntime(bool resetsSelf) {
   for (const auto& child : FChildren) child->ResetChildrenAtRuntime(true);
 }
 
+TKWActionStatus TKWAction::GetActionStatus() const { return FActionStatus; }
+int TKWAction::GetRunCount() const { return FRunCount; }
+uint32_t TKWAction::GetRetryCount() const { return FRetryCount; }
+void TKWAction::SetRetryCount(uint32_t count) { FRetryCount = count; }
+bool TKWAction::IsStopSignalled() const { return FStopSignalled; }
+bool TKWAction::GetIsPausingAfterRun() const { return FIsPausing; }
+bool TKWAction::CanSkipPause() const { return FIsPausing; }
+void TKWAction::ResetLocalVariables() { ResetLocalVariablesEx(true); }
+
 }  // namespace Lumra

@@ -166,7 +166,6 @@ class ITidewallContextVariable : public virtual IInterface {
 class ITidewallContextVariables : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  // None when there is none.
   virtual Ref<ITidewallContextVariable> GetVariable(int index) const = 0;
   /// In any case. The last of several counts.
   virtual Ref<ITidewallContextVariable> GetVariableByName(StringView name) const = 0;

@@ -101,7 +101,6 @@ class IKWAction : public virtual ISerializable,
   virtual void ParentChanged() = 0;
   virtual int GetChildActionCount() const = 0;
   virtual bool GetHasChildActions() const = 0;
-  /// None when there is none.
   virtual Ref<IKWAction> GetChildAction(int index) const = 0;
   /// -1 when it is no child.
   virtual int GetChildActionIndexOf(const IKWAction& child) const = 0;

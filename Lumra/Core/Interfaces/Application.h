@@ -62,7 +62,6 @@ class IKWApplicationInstance : public virtual IInterface {
   virtual bool SaveProject(const String& fileName, bool attachToNewProject) = 0;
   virtual void NewProject() = 0;
   virtual void CloseProject() = 0;
-  /// None when there is none.
   virtual Ref<IKWProject> GetProject() const = 0;
   /// Whether it came from a file.
   virtual bool GetProjectLoaded() const = 0;

@@ -33,7 +33,6 @@ class IActionBreakPointList : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
   virtual Ref<IActionBreakPoint> GetByIndex(int index) const = 0;
-  /// None when there is none.
   virtual Ref<IActionBreakPoint> GetByAction(const IKWAction& action) const = 0;
   /// -1 when it is not there.
   virtual int IndexOf(const IActionBreakPoint& breakPoint) const = 0;

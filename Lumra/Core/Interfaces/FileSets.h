@@ -79,7 +79,6 @@ class IKWFileSetFilter : public virtual IInterface {
 class IKWFileSetFilterList : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  /// None when there is none.
   virtual Ref<IKWFileSetFilter> GetFileSetFilter(int index) const = 0;
   virtual void AddFileSetFilter(const Ref<IKWFileSetFilter>& filter) = 0;
   virtual void Clear() = 0;
@@ -146,7 +145,6 @@ class IKWFileSet : public virtual IProjectObject {
 class IKWFileSetList : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  /// None when there is none.
   virtual Ref<IKWFileSet> FindFileSetByName(StringView name) const = 0;
   virtual Ref<IKWFileSet> GetFileSet(int index) const = 0;
 };
@@ -181,7 +179,6 @@ class IFileSet : public virtual IInterface {
 class IFileSetList : public virtual IInterface {
  public:
   virtual int Get_Count() const = 0;
-  // None when there is none.
   virtual Ref<IFileSet> FindFileSetByName(StringView name) const = 0;
   virtual Ref<IFileSet> FileSets(int index) const = 0;
 };

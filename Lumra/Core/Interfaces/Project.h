@@ -54,7 +54,6 @@ class IKWProject : public virtual IInterface {
   virtual Ref<ITargetCollection> GetActionLists() const = 0;
   /// Whether there is anything to run.
   virtual bool GetProjectHasActions() const = 0;
-  /// None when there is none.
   virtual Ref<IKWAction> FindActionByOriginalID(StringView id) const = 0;
   virtual void ReloadAllCustomActionsFromPackageDefs() = 0;
   virtual void ResetBuildStatus() = 0;

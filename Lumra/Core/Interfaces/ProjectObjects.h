@@ -32,7 +32,6 @@ class IProjectObjectService : public virtual IInterface {
  public:
   virtual void RegisterObject(const Ref<IProjectObject>& object) = 0;
   virtual void UnRegisterObject(const IProjectObject& object) = 0;
-  /// None when there is none.
   virtual Ref<IProjectObject> GetRegisteredObject(StringView name, StringView category) const = 0;
   virtual bool IsDuplicateObject(StringView name, StringView category) const = 0;
   virtual Ref<IProjectObject> AquireProjectObject(StringView name, StringView category) = 0;

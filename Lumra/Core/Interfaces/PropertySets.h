@@ -31,7 +31,6 @@ class IPropertySet : public virtual IProjectObject {
 class IPropertySetList : public virtual IInterface {
  public:
   virtual int Get_Count() const = 0;
-  /// None when there is none.
   virtual Ref<IPropertySet> FindPropertySetByName(StringView name) const = 0;
   virtual Ref<IPropertySet> PropertySets(int index) const = 0;
 };

@@ -116,7 +116,6 @@ class IKWScriptEngineProvider : public virtual IInterface {
 
   /// At start-up. The first of a language counts.
   virtual void RegisterEngineClass(const TScriptEngineClass& engineClass) = 0;
-  /// None when there is none.
   virtual const TScriptEngineClass* FindEngineClass(StringView language) const = 0;
   virtual std::vector<String> GetLanguages() const = 0;
 };

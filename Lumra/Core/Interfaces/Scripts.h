@@ -30,7 +30,6 @@ class IKWActionScriptParameter : public virtual IInterface {
 class IKWActionScriptParams : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  // None when there is none.
   virtual Ref<IKWActionScriptParameter> GetParam(int index) const = 0;
   virtual Ref<IKWActionScriptParameter> GetParamByName(StringView name) const = 0;
   virtual TScriptType GetScriptType() const = 0;
@@ -95,7 +94,6 @@ class IKWUserActionScriptParamDef : public virtual IInterface {
 class IKWUserActionScriptParamsDef : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  /// None when there is none.
   virtual Ref<IKWUserActionScriptParamDef> GetParam(int index) const = 0;
 };
 

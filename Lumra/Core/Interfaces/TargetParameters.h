@@ -28,7 +28,6 @@ class ITargetParametersCollection : public virtual IVariableNameSpace {
   virtual Ref<ITargetParameter> AddNewParameter(const String& name) = 0;
   virtual void AddExistingParameter(const Ref<ITargetParameter>& parameter) = 0;
   virtual void RemoveParam(const ITargetParameter& parameter) = 0;
-  /// None when there is none.
   virtual Ref<ITargetParameter> GetParamByName(StringView name) const = 0;
   /// Ordered by name.
   virtual std::vector<Ref<ITargetParameter>> ToList() const = 0;

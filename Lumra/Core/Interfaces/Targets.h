@@ -113,7 +113,6 @@ class ITargetCollection : public virtual ISerializable {
   virtual int GetCount() const = 0;
   virtual Ref<ITarget> GetListByIndex(int index) const = 0;
   virtual std::vector<Ref<ITarget>> ToList() const = 0;
-  // None when there is none.
   virtual Ref<ITarget> GetListByName(StringView name) const = 0;
   virtual Ref<ITarget> GetListByTargetID(StringView id) const = 0;
   virtual Ref<ITarget> GetStartActionList() const = 0;

@@ -23,7 +23,6 @@ class IKWTriggerFileInfo : public virtual IInterface {
 class IKWTriggerFiles : public virtual IInterface {
  public:
   virtual int GetCount() const = 0;
-  /// None when there is none.
   virtual Ref<IKWTriggerFileInfo> GetItem(int index) const = 0;
   virtual void Add(const String& fileName, const String& version, const String& userName,
                    const String& action, const String& comment) = 0;

@@ -31,7 +31,6 @@ class IKWActionValidationError : public virtual IInterface {
 class IKWActionValidateErrorList : public virtual IInterface {
  public:
   virtual int GetErrorCount() const = 0;
-  /// None when there is none.
   virtual Ref<IKWActionValidationError> GetValidationErrors(int index) const = 0;
   virtual void Clear() = 0;
   /// To which the actions that follow belong.

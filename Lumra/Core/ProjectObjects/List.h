@@ -19,7 +19,6 @@ class TKWProjectObjectList : public TWeakReferencedObject, public virtual IProje
   void AddObject(const Ref<IProjectObject>& object);
   void DeleteObject(StringView name, StringView category);
   void ResetObjects();
-  /// None when there is none.
   Ref<IProjectObject> GetObjectByName(StringView name, StringView category) const;
   /// Never for an empty name.
   bool IsDuplicateObject(StringView name, StringView category) const;

@@ -87,8 +87,12 @@ std::vector<String> TKWScriptEngineProvider::GetLanguages() const {
   return languages;
 }
 
+Ref<IKWScriptEngineProvider> ScriptEngines() {
+  return TCoreIoC::Resolve<IKWScriptEngineProvider>();
+}
+
 static const TScriptEngineClass* FindEngineClass(StringView language) {
-  return TCoreIoC::Resolve<IKWScriptEngineProvider>()->FindEngineClass(language);
+  return ScriptEngines()->FindEngineClass(language);
 }
 
 String TKWScriptEngineHelper::GetScriptFooter(StringView language) const {

@@ -33,6 +33,9 @@ class TKWScriptEngineProvider : public TWeakReferencedObject,
   std::vector<Ref<IKWActionScriptEngine>> FBusyEngines;
 };
 
+/// The pool of the process.
+Ref<IKWScriptEngineProvider> ScriptEngines();
+
 class TKWScriptEngineHelper : public TWeakReferencedObject, public virtual IKWScriptEngineHelper {
  public:
   String GetScriptFooter(StringView language) const override;

@@ -37,8 +37,6 @@ class TVariableSenseResolver {
     TState FOuter;
   };
 
-  // None when there is none.
-
   /// Right after a namespace only what that sees counts.
   Ref<TVariableDescriptor> ResolveVariable(StringView name);
   bool ResolveNamespace(StringView name);

@@ -45,7 +45,6 @@ class TKWXMLObject : public TSerializableObject, public virtual IProjectObject {
 struct TXMLObjectTypeRegistry {
   static void RegisterXMLObjectClass(const TClassInfo& info);
   static std::vector<String> GetTypeNames();
-  /// None when there is none.
   static const TClassInfo* GetClass(StringView typeName);
 };
 

@@ -76,7 +76,6 @@ template <class T> const String& NameOf(const T& definition) {
   }
 }
 
-/// None when there is none.
 template <class TList> auto FindByName(TList& list, StringView name) {
   const auto found = std::ranges::find_if(
       list, [&](const auto& definition) { return SameText(NameOf(definition), name); });

@@ -63,7 +63,6 @@ class TCommandLine : public TWeakReferencedObject {
   void Clear() { FArguments.clear(); }
 
   int GetCount() const { return int(FArguments.size()); }
-  // None when there is none.
   Ref<TProgramArgument> GetArgument(int index) const;
   Ref<TProgramArgument> GetArgumentByName(const String& name) const;
 

@@ -25,7 +25,6 @@ class TDotNetFrameWorkInfoService {
   TDotNetFrameWorkInfoService(const String& rootFolder, const String& configFile);
 
   const std::vector<TKWDotNetFrameWork>& GetFrameWorks() const { return FFrameWorks; }
-  // None when there is none.
   const TKWDotNetFrameWork* GetFrameWorkByVersion(StringView version) const;
   const TKWDotNetFrameWork* GetHighestFramework() const;
   /// Where a tool is, or where it was last looked for.
