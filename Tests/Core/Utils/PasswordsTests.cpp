@@ -15,7 +15,6 @@ Ref<TVariable> NewPassword(const String& text) {
 }
 
 TEST(Passwords, AreHiddenWhereverTheyStand) {
-  EXPECT_EQ(HidePasswords(u"secret"), u"secret");
   const Ref<TVariable> variables[] = {NewPassword(u"secret"), NewPassword(u"secret-2024"),
                                       NewPassword(u"e"),      NewPassword(u"50%%off"),
                                       NewPassword(u""),       NewPassword(u"{\r\nkey=1\n}")};
@@ -24,20 +23,17 @@ TEST(Passwords, AreHiddenWhereverTheyStand) {
   } cases[] = {{u"secret secret-2024 secre", u"***** ***** secre"},
                {u"Expression Error", u"Expression Error"},
                {u"at 50%off, 50%%off", u"at *****, *****"},
-               {u"{ key=1 }", u"{ ***** }"}};
+               {u"a { key=1 }", u"a *****"}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
-TEST(Passwords, AreHiddenWhileAVariableHoldsThem) {
-  auto variable = NewPassword(u"first");
+TEST(Passwords, StayHiddenWhenTheirVariableHasLetGoOfThem) {
+  const auto variable = NewPassword(u"first");
   variable->SetDefaultValue(u"default");
-  auto copy = variable->Clone();
   variable->SetAsVariant(u"second");
-  EXPECT_EQ(HidePasswords(u"first default second"), u"***** ***** *****");
-  copy = nullptr;
-  EXPECT_EQ(HidePasswords(u"first default second"), u"first ***** *****");
   variable->SetVariableType(TVariableType::btString);
-  EXPECT_EQ(HidePasswords(u"default second"), u"default second");
+  variable->SetAsString(u"third");
+  EXPECT_EQ(HidePasswords(u"first default second third"), u"***** ***** ***** third");
 }
 
 TEST(Passwords, AreHiddenByManyThreads) {
