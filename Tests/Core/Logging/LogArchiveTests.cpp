@@ -390,8 +390,7 @@ TEST_F(LogArchive, CanBeReadWhenABuildCouldNotBegin) {
   Log->Close();
   {
     TDatabase database(PathOf(u"demo.kwl8"), false);
-    database.Execute(R"(CREATE TRIGGER IsFull BEFORE INSERT ON "demo"
-        BEGIN SELECT RAISE(ABORT, 'no room'); END)");
+    database.Execute(R"(CREATE UNIQUE INDEX "OneBuild" ON "demo"(LogType) WHERE LogType = 1)");
   }
   Log->Open(PathOf(u"demo.kwl8"));
   EXPECT_THROW(StartBuild(), EDatabaseError);
