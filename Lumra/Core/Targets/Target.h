@@ -23,7 +23,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void Loaded() override;
-  /// That of its root action too.
+  /// That of all its actions too.
   void SetRootObject(const Ref<ISerializable>& root) override;
 
   TObjectID GetTargetID() const override { return FTargetID; }
@@ -81,7 +81,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   Ref<IKWAction> FOldRoot;  // of an old file, until all of the target has been read
   Ref<ITargetParametersCollection> FParameters;
   Ref<ITargetDependencies> FDependencies;
-  /// The project, or what stands in for it, that a copy was made for.
+  /// Stands in for the project of a copy that runs. Nobody else keeps it.
   Ref<ISerializable> FProxy;
   bool FIsMain = false, FIsFailure = false, FIsIncluded = false, FIsPseudo = false;
   // While it runs, its copies in other threads count too, and the host looks on.

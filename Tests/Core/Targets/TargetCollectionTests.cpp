@@ -69,11 +69,12 @@ TEST_F(TargetCollection, AddsInsertsMovesAndRemoves) {
   EXPECT_EQ(NamesOf(*Targets), u"Default!, Tests, Last");
   EXPECT_EQ(MessageOf([&] { Targets->GetListByIndex(3); }),
             u"EListError: List index out of bounds (3)");
-  // All belong to the project.
+  // Those that are there belong to the project.
   for (const auto& target : {build, Ref<ITarget>(tests), Ref<ITarget>(last)}) {
-    EXPECT_EQ(target->GetRootObject(), Project);
-    EXPECT_EQ(target->GetRootAction()->GetRootObject(), Project);
-    EXPECT_EQ(target->GetParameters()->GetParentNamespace(), Project->GetVariables());
+    const bool isThere = target != build;
+    EXPECT_EQ(target->GetRootObject() == Project, isThere);
+    EXPECT_EQ(target->GetRootAction()->GetRootObject() == Project, isThere);
+    EXPECT_EQ(target->GetParameters()->GetParentNamespace() == Project->GetVariables(), isThere);
   }
 
   Targets->Reset();

@@ -17,6 +17,7 @@ class TKWFileSetDefineAction : public TKWDefineObjectAction {
 
  protected:
   bool Execute() override;
+  Ref<IProjectObject> NewObject() const override { return New<TKWFileSetObject>(); }
   String GetFormattedDescription() const override;
 
  private:

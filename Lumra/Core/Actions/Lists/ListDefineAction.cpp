@@ -12,18 +12,10 @@ void TKWListDefineAction::Describe(TDescription<TKWListDefineAction, TKWAction>&
   info.Answers = TActionFace{.Name = u"Stack/Queue define",
                              .QuickHelpFilename = u"Plugins\\StackAndQueues.html",
                              .HelpTopicID = 7000};
-  info.Published(u"ListName", &T::GetObjectName, &T::SetListName);
+  info.Published(u"ListName", &T::GetObjectName, &T::SetObjectName);
   info.Published(u"ListObject", &T::GetList);
   info.Published(u"IsStack", &T::IsOfType<ltStack>, &T::SetType<ltStack>).IsStored = false;
   info.Published(u"IsQueue", &T::IsOfType<ltQueue>, &T::SetType<ltQueue>).IsStored = false;
-}
-
-/// A new action has a list as soon as that has a name.
-void TKWListDefineAction::SetListName(const String& name) {
-  SetObjectName(name);
-  if (!name.empty() && !GetList() && !GetObjectStates().Contains(TObjectState::osReading)) {
-    SetObject(New<TKWListObject>());
-  }
 }
 
 template <TKWListType Type> bool TKWListDefineAction::IsOfType() const {

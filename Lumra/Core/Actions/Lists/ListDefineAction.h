@@ -16,10 +16,10 @@ class TKWListDefineAction : public TKWDefineObjectAction {
 
  protected:
   bool Execute() override;
+  Ref<IProjectObject> NewObject() const override { return New<TKWListObject>(); }
   String GetFormattedDescription() const override;
 
  private:
-  void SetListName(const String& name);
   template <TKWListType Type> bool IsOfType() const;
   template <TKWListType Type> void SetType(bool isSet);
 };

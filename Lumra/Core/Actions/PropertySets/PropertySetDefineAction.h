@@ -17,6 +17,8 @@ class TKWPropertySetDefineAction : public TKWDefineObjectAction {
 
  protected:
   bool Execute() override;
+  /// An editor may give it one of another type by AddChildObject.
+  Ref<IProjectObject> NewObject() const override;
   String GetFormattedDescription() const override;
 
  private:

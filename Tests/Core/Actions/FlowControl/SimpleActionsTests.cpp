@@ -97,9 +97,7 @@ TEST_F(FlowControlActions, ComeBackFromFilesWithAllTheirSettings) {
   });
   EXPECT_GT(values.size(), 300);
   const auto expectSame = [&](const String& name, auto& object, auto& property) {
-    String text = property.GetText(object);
-    if (text.starts_with(u"Copy_of_")) text.erase(0, 8);  // what a copy defines has another name
-    EXPECT_EQ(text, values[name]) << ToUtf8(name);
+    EXPECT_EQ(property.GetText(object), values[name]) << ToUtf8(name);
   };
   forEachSetting(Default->GetRootAction()->CloneAction(true, nullptr, false), expectSame);
 
