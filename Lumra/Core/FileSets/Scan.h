@@ -37,28 +37,35 @@ class TFileSetScan {
  private:
   struct TSearch;
   struct TEntry;
+  /// Both end with a delimiter. The real one is empty where there is no such folder.
+  struct TPlace {
+    String Shown;
+    std::string Real;
+  };
 
-  // The path ends with a delimiter. What is below counts from where the pattern begins: "\\a\\b\\".
+  static TPlace ToPlace(StringView folder, char16_t delimiter);
 
-  void Walk(const TSearch& search, const String& path, const String& below);
+  // What is below counts from where the pattern begins: "\\a\\b\\".
+
+  void Walk(const TSearch& search, const TPlace& place, const String& below);
   /// Adds what is wanted of the folder, and gives all that is in it.
-  std::vector<TEntry> List(const TSearch& search, const String& path, const String& below);
+  std::vector<TEntry> List(const TSearch& search, const TPlace& place, const String& below);
   static std::vector<TEntry> ToEntries(std::vector<TFolder::TEntry> found);
   bool IsFolderExcluded(StringView below) const;
   /// The masks that exclude names in this folder.
   std::vector<StringView> GetExcludingMasks(StringView belowBase) const;
-  void Add(const TFolder& folder, const TEntry& entry, const String& path,
+  void Add(const TFolder& folder, const TEntry& entry, const TPlace& place,
            TIncludedAttributes included);
   bool IsStopped() const;
   void Warn(const String& text) const;
 
-  const String FBase;  // without a delimiter at the end
   const char16_t FDelimiter;
+  const TPlace FBase;
   const bool FEntersHidden;
   std::vector<TPatternPath> FExcludes;
   std::vector<Ref<IKWFileSetFilter>> FFilters;
   IKWActionInternal* const FAction;
-  std::unordered_set<String> FKnown;  // what earlier patterns have found
+  std::unordered_set<std::string> FKnown;  // what earlier patterns have found
 };
 
 }  // namespace Lumra

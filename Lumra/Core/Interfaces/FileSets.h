@@ -60,6 +60,7 @@ class IKWFileSetPatternList : public virtual IInterface {
 /// What a search has found, for the filters to judge.
 struct TFileSetEntry {
   StringView Path, Name;
+  const std::string& RealPath;
   const TFileStatus& Status;
 };
 
@@ -85,7 +86,9 @@ class IKWFileSetFilterList : public virtual IInterface {
 };
 
 struct TFoundFile {
-  String Path;
+  String Path;  // as people write paths
+  std::string
+      RealPath;  // for whoever opens or deletes the file, even when others have taken it away
   int64_t Size;
   double Modified;  // seconds since 1970
 };

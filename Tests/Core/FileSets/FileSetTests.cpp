@@ -160,6 +160,13 @@ TEST_F(FileSet, LeavesOutWhatIsExcluded) {
   chmod(ToUtf8(GetPath(u"obj")).c_str(), 0700);
 }
 
+TEST_F(FileSet, TakesAPatternListWithoutANameForWhatItIncludes) {
+  const auto patterns = New<TKWFileSetPatternList>();
+  Add(patterns, u"b.*");
+  Supports<ISerializable>(Set)->AddChildObject(patterns);
+  EXPECT_THAT(Find(), ElementsAre(u"b.txt"));
+}
+
 TEST_F(FileSet, ListsEachFileOnce) {
   Add(Set->GetPatternList(), u"b.*");
   Add(Set->GetPatternList(), u"*.txt");
@@ -235,10 +242,11 @@ TEST_F(FileSet, GivesPathsAsText) {
 TEST_F(FileSet, KeepsTheKindOfItsPaths) {
   const std::filesystem::path before = std::filesystem::current_path();
   std::filesystem::current_path(ToUtf8(GetPath({})));
-  for (const auto& [base, path] : {std::pair<StringView, StringView>{u"src", u"src/a/n.txt"},
+  for (const auto& [base, path] : {std::pair<String, String>{u"src", u"src/a/n.txt"},
                                    {u"src\\a", u"src\\a\\n.txt"},
-                                   {u"src/", u"src/a/n.txt"}}) {
-    Set->SetBaseDirectory(String(base));
+                                   {u"src/", u"src/a/n.txt"},
+                                   {GetPath(u"src") + u"\\a\\", GetPath(u"src/a/n.txt")}}) {
+    Set->SetBaseDirectory(base);
     Find(u"n.txt", true);
     EXPECT_EQ(Set->GetFileName(0), path);
   }

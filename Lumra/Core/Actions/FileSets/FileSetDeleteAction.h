@@ -17,11 +17,11 @@ class TKWFileSetDeleteAction : public TFileSetBaseAction {
  private:
   struct TPlace {
     String Shown;
-    std::string Real;  // any name that a file can have
+    std::string Real;
   };
 
   /// Whether one of the folders holds it, at any depth.
-  static bool IsBelow(StringView path, const std::unordered_set<String>& folders);
+  static bool IsBelow(std::string path, const std::unordered_set<std::string>& folders);
   // These throw EOSError. A link is removed, and never followed.
   void DeleteFile(const TPlace& file);
   void DeleteFolder(const TPlace& folder);
