@@ -20,20 +20,18 @@ TDecodedText TFileReader::LoadFromStream(TStream& stream, std::optional<TEncodin
   return DecodeText(stream.ReadToEnd(), encoding);
 }
 
-static void Save(StringView fileName, const std::string& bytes, bool writeByteOrderMark,
-                 TEncoding encoding) {
-  const std::string_view mark = writeByteOrderMark ? encoding.GetPreamble() : "";
-  ReplaceFile(fileName, std::string(mark) + bytes);
+static std::string GetMark(bool isWritten, TEncoding encoding) {
+  return std::string(isWritten ? encoding.GetPreamble() : "");
 }
 
 void TFileWriter::SaveToFile(StringView fileName, StringView text, bool writeByteOrderMark,
-                             TEncoding encoding) {
-  Save(fileName, encoding.Encode(text), writeByteOrderMark, encoding);
+                             TEncoding encoding, int permissions) {
+  ReplaceFile(fileName, GetMark(writeByteOrderMark, encoding) + encoding.Encode(text), permissions);
 }
 
 void TFileWriter::SaveToFile(StringView fileName, TStream& stream, bool writeByteOrderMark,
                              TEncoding encoding) {
-  Save(fileName, stream.ReadToEnd(), writeByteOrderMark, encoding);
+  ReplaceFile(fileName, GetMark(writeByteOrderMark, encoding) + stream.ReadToEnd());
 }
 
 /// What the file system does not know is 0 here too.

@@ -17,8 +17,9 @@ struct TFileReader {
 
 /// Whole texts to files, which are replaced at once or not at all.
 struct TFileWriter {
+  /// A new file gets the permissions.
   static void SaveToFile(StringView fileName, StringView text, bool writeByteOrderMark,
-                         TEncoding encoding = TEncoding::UTF16LE);
+                         TEncoding encoding = TEncoding::UTF16LE, int permissions = 0666);
   /// The bytes of the stream as they are, after the mark of their encoding.
   static void SaveToFile(StringView fileName, TStream& stream, bool writeByteOrderMark,
                          TEncoding encoding = TEncoding::UTF16LE);

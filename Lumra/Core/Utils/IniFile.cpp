@@ -229,7 +229,10 @@ String TLumraIniFile::ReadString(StringView section, StringView key,
 }
 
 void TLumraIniFile::UpdateFile() const {
-  TFileWriter::SaveToFile(FFileName, GetText(), FHasByteOrderMark, FEncoding);
+  const String text = GetText();
+  const bool hasAllLetters = FEncoding.Decode(FEncoding.Encode(text)) == text;
+  TFileWriter::SaveToFile(FFileName, text, FHasByteOrderMark,
+                          hasAllLetters ? FEncoding : TEncoding::UTF8);
 }
 
 }  // namespace Lumra

@@ -58,7 +58,8 @@ String FromIniValue(StringView value);
 String ToIniName(StringView text);
 String FromIniName(StringView name);
 
-/// An INI file that other programs use too: a value may stand in quotes, and the encoding stays.
+/// An INI file that other programs use too: a value may stand in quotes, and the encoding stays
+/// unless it lacks a letter.
 /// Whoever changes a file that others may change meanwhile holds its TFileMutex.
 class TLumraIniFile : public TIniDocument {
  public:

@@ -76,6 +76,10 @@ TEST_F(IniFile, KeepsItsEncoding) {
     const auto saved = TFileReader::LoadFromFile(name);
     EXPECT_EQ(saved.Text, u"[é]\r\nA='é'\r\nB=2\r\n\r\n");
     EXPECT_EQ(saved.Encoding, encoding);
+
+    file.Write(u"é", u"B", u"日本");
+    file.UpdateFile();
+    EXPECT_EQ(TLumraIniFile(name).ReadString(u"é", u"B", u""), u"日本");
   }
 }
 
