@@ -66,7 +66,7 @@ TEST_F(ListActions, TellWhatIsInAList) {
 }
 
 TEST_F(ListActions, CutNoPasswordInTwo) {
-  const THiddenPasswords hidden({u"hush-hush"});
+  KeepHidden(u"hush-hush");
   EXPECT_THAT(LogOfLists(Do(u"push", u"listname = Q; item = \"the password is hush-hush\"; ")),
               ElementsAre(u"I Pushed: the password is ****..."));
 }
