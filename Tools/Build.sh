@@ -1,4 +1,4 @@
-# Read by the commands at the root: installs what a machine lacks, configures and builds.
+# Read by the commands at the root: configures and builds, and installs what a machine lacks for that.
 
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
   libjavascriptcoregtk-4.1-dev libexpat1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev
@@ -8,27 +8,41 @@ Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev 
 # Else a header in which only a comment changed gets the old precompiled header, which does not fit.
 export CCACHE_DEPEND=1
 
-install_packages() {
-  local installed  # dpkg-query fails when it knows nothing of a package
-  installed=$(dpkg-query -W -f '${db:Status-Status}\n' "${Packages[@]}" 2>/dev/null | grep -c '^installed$') || true
-  [ "$installed" -lt ${#Packages[@]} ] || return 0
-  local as_root=()
-  [ "$(id -u)" = 0 ] || as_root=(sudo)
-  "${as_root[@]}" apt-get update -qq
-  "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
-    apt-get install -y -qq --no-install-recommends "${Packages[@]}" >/dev/null
+missing_packages() {
+  comm -23 <(printf '%s\n' "${Packages[@]}" | sort) \
+    <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort)
 }
 
-# configure PRESET
-configure() {
-  install_packages
-  [ -f "Build/$1/build.ninja" ] && return
-  echo "Building for the first time, which takes some minutes" >&2
-  cmake --preset "$1" >/dev/null
+# install PACKAGE...
+install() {
+  [ $# -gt 0 ] || return 0
+  local as_root=()
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  local command=("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive
+    apt-get install -y -qq --no-install-recommends "$@")
+  echo "${command[*]}" >&2
+  "${as_root[@]}" apt-get update -qq
+  "${command[@]}" >/dev/null
+}
+
+run_ninja() {
+  ninja -C "Build/$1" --quiet "${@:2}" 2>&1 | { grep -vE '^--|^ninja: no work to do' || true; }
 }
 
 # build PRESET TARGET...
-build() {
-  configure "$1"
-  ninja -C "Build/$1" --quiet "${@:2}" 2>&1 | { grep -vE '^--|^ninja: no work to do' || true; }
-}
+build() (
+  set -o pipefail
+  mkdir -p Build
+  exec 9>"Build/$1.lock"
+  flock -n 9 || { echo "Waiting for another build" >&2; flock 9; }
+  if [ ! -f "Build/$1/build.ninja" ]; then
+    install $(missing_packages)
+    echo "Building for the first time, which takes some minutes" >&2
+    cmake --preset "$1" >/dev/null
+  fi
+  run_ninja "$@" && return
+  # It may have learned to need another package.
+  local missing
+  missing=$(missing_packages)
+  [ -n "$missing" ] && install $missing && run_ninja "$@"
+)
