@@ -4,7 +4,7 @@
 #include "Tests/Base/Actions.h"
 
 // The sanitizers have it, but the compiler comes without its header.
-extern "C" int __sanitizer_install_malloc_and_free_hooks(
+extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
     void (*allocated)(const volatile void* memory, size_t size),
     void (*freed)(const volatile void* memory));
 
@@ -54,6 +54,7 @@ TEST_F(ClassInfo, GivesValuesAsText) {
 TEST_F(ClassInfo, NumbersAndBooleansNeedNoMemory) {
   static thread_local int allocations = 0;
   const auto count = [](const volatile void*, size_t) { ++allocations; };
+  if (!__sanitizer_install_malloc_and_free_hooks) GTEST_SKIP() << "Only a sanitizer can count.";
   ASSERT_TRUE(__sanitizer_install_malloc_and_free_hooks(count, [](const volatile void*) {}));
   const auto countFor = [&](StringView name) {
     const TPropertyInfo& property = Property(name);
