@@ -22,15 +22,6 @@ void Update(IActionRegistrationNotifier& listener, const std::function<void()>& 
   listener.EndUpdate();
 }
 
-/// Whether a bitmap file holds 16 by 16 points; those of its rows that go downwards count negative.
-bool IsIcon(std::string_view bitmap) {
-  int32_t size[2];
-  constexpr size_t PlaceOfSize = 18;
-  if (!bitmap.starts_with("BM") || bitmap.size() < PlaceOfSize + sizeof size) return false;
-  std::memcpy(size, &bitmap[PlaceOfSize], sizeof size);
-  return size[0] == 16 && (size[1] == 16 || size[1] == -16);
-}
-
 }  // namespace
 
 Ref<IKWAction> TKWActionTypeData::NewAction() const {
@@ -61,7 +52,7 @@ void TCoreActionService::RegisterAction(const String& category, const TClassInfo
 }
 
 void TCoreActionService::RegisterCustomAction(TKWActionTypeData type, const String& serializeAs,
-                                              const std::string& bitmap) {
+                                              StringView icon) {
   if (FTypesByID.contains(type.ActionTypeID)) return;
   if (serializeAs.empty()) {
     throw Exception(u"Action [" + type.Name + u"] had no serialize as value");
@@ -71,11 +62,12 @@ void TCoreActionService::RegisterCustomAction(TKWActionTypeData type, const Stri
     TSerializationRegistry::RegisterProxy(*type.ActionClass, serializeAs, type.ActionTypeID);
   }
   TSerializationRegistry::RegisterClass(*type.ActionClass, serializeAs);
-  if (IsIcon(bitmap)) type.ImageIndex = AddImage({.Bitmap = bitmap});
+  const TIcon image = TBitmapUtils::ReadIcon(icon);
+  if (!image.Bitmap.empty()) type.ImageIndex = AddImage(image);
   Add(std::move(type));
 }
 
-int TCoreActionService::AddImage(const TActionImage& image) {
+int TCoreActionService::AddImage(const TIcon& image) {
   const int free = std::exchange(FFreeImage, -1);
   if (free >= 0) {
     FImages[free] = image;

@@ -35,7 +35,10 @@ class TKWUserOptionsObject : public TKWOptionsObject {
     String Text, CipherText;
   };
 
-  /// Nothing unless the section has the property.
+  /// The name of a value where another page of the section has one of that name.
+  String GetOwnName(const String& name) const { return FCategory + u"\\" + name; }
+  /// As it is stored. Nothing unless the section has the property.
+  std::optional<String> ReadStored(const IKWOptionsReader& reader, const String& name) const;
   std::optional<String> Read(const IKWOptionsReader& reader, const TPropertyStoreItem& item) const;
 
   const String FOptionTypeID, FName, FCategory, FSearchKeyWords;

@@ -12,6 +12,7 @@ void TKWVariableOptions::Describe(TDescription<TKWVariableOptions, TKWOptionsObj
       .Name = u"Variables",
       .Key = u"Variables",
       .Type = ktUser,
+      .Picture = u"VARIABLESOPT",
       .Options = {{u"ResetVarsOnRunSelected", true},
                   {u"ResetVarsOnRunSelectedAndChild", true},
                   {u"ResetVarsOnRunFromCurrent", true},
@@ -38,6 +39,7 @@ void TKWValidateOptions::Describe(TDescription<TKWValidateOptions, TKWOptionsObj
   info.Answers = TOptionsFace{.Name = u"Validation",
                               .Key = u"Validation",
                               .Type = ktUser,
+                              .Picture = u"VALIDATEOPTS",
                               .Options = {{u"AutoValidation", true},
                                           {u"ValidateOnRun", true},
                                           {u"ValidateOnRunFrom", true},
@@ -55,6 +57,7 @@ void TKWScriptDebuggerOptions::Describe(
                               .Key = u"Scripting",
                               .OldVersionKey = u"Kestrelworks_General",
                               .Type = ktUser,
+                              .Picture = u"SCRIPTDEBUGOPT",
                               .Options = {{u"EnableScriptDebugging", true, u"ScriptDebugging"},
                                           {u"OptionExplicit", false},
                                           {u"PythonLibraryDir", u""},
@@ -78,6 +81,7 @@ void TCryptoOptionsObject::Describe(TDescription<TCryptoOptionsObject, TKWOption
       TOptionsFace{.Name = u"Encryption",
                    .Key = u"Kestrelworks\\Encryption",
                    .Type = ktUser,
+                   .Picture = u"LOGOPT",
                    .Options = {{u"DefaultCryptoAlgorithm", int(TCryptoAlgorithm::Blowfish)}}};
   info.Published(u"DefaultCryptoAlgorithm", &T::GetAlgorithm, &T::SetAlgorithm);
 }

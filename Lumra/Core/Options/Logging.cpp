@@ -13,6 +13,7 @@ void TKWLogOptions::Describe(TDescription<TKWLogOptions, TKWOptionsObject>& info
   info.Answers =
       TOptionsFace{.Name = u"Logging",
                    .Key = u"Kestrelworks\\Logging",
+                   .Picture = u"LOGOPT",
                    .Options = {{u"ConfirmClearLogFile", true},
                                {u"ConfirmDeleteRunLog", true},
                                {u"IncludeActionOutput", true},

@@ -22,6 +22,7 @@ struct TOptionsFace {
   TKWOptionType Type = TKWOptionType::ktMachine;
   String SearchKeyWords = {};
   String Category = u"Kestrelworks";
+  String Picture = {};                 // the name of an icon
   std::vector<TStoredOption> Options;  // in the order of saving
 };
 

@@ -34,13 +34,14 @@ class TListener : public TWeakReferencedObject, public virtual IActionRegistrati
   void ActionUnregistered(StringView typeID) override { Events += u"-" + String(typeID); }
 };
 
-std::string Bitmap(char size) {
-  return "BM" + std::string(16, ' ') + std::string{size, 0, 0, 0, size, 0, 0, 0};
+String Bitmap(char size) {
+  return TBitmapUtils::GetBitmapAsString("BM" + std::string(16, ' ') +
+                                         std::string{size, 0, 0, 0, size, 0, 0, 0});
 }
 
 class ActionServiceTests : public testing::Test {
  protected:
-  void AddCustom(const String& id, const String& name, const std::string& bitmap = {}) {
+  void AddCustom(const String& id, const String& name, const String& bitmap = {}) {
     FService.RegisterCustomAction({.ActionClass = &ClassInfoOf<TKind<u'c'>>(),
                                    .Name = name,
                                    .Category = u"Custom",

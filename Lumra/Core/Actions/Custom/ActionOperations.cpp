@@ -89,6 +89,7 @@ class TKWCustomOptionsObjectWrapper : public TWeakReferencedObject {
     using T = TKWCustomOptionsObjectWrapper;
     info.Published(u"Category", &T::GetCategory);
     info.Published(u"Name", &T::GetName);
+    info.Published(u"SearchKeywords", &T::GetSearchKeywords);
     info.Published(u"Properties", &T::GetProperties);
   }
   const TClassInfo& GetClassInfo() const override {
@@ -98,6 +99,7 @@ class TKWCustomOptionsObjectWrapper : public TWeakReferencedObject {
  private:
   String GetCategory() const { return FOptions->GetOptionsCategory(); }
   String GetName() const { return FOptions->GetOptionsName(); }
+  String GetSearchKeywords() const { return FOptions->GetSearchKeyWords(); }
   Ref<TPropertyStore> GetProperties() const { return FOptions->GetPropertyStore(); }
 
   const Ref<TKWUserOptionsObject> FOptions;

@@ -14,6 +14,7 @@ class TKWUserOptionsDef : public TWeakReferencedObject, public virtual IKWUserOp
   String GetTitle() const override { return OptionTitle; }
   String GetCategory() const override { return Category; }
   String GetSearchKeyWords() const override { return SearchKeyWords; }
+  String GetIconString() const override { return IconString; }
   TKWOptionsSaveLocation GetOptionsLocation() const override { return OptionsLocation; }
   std::vector<TKWUserActionPropertyDef> GetProperties() const override { return Properties; }
   void Validate(TMessages& messages) const;
