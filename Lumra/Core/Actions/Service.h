@@ -52,8 +52,8 @@ enum class TKWImageType {
 
 /// How hosts edit a property that is more than a text to type.
 struct TPropertyEditor {
-  enum TKind { OpenFile, SaveFile, PropertyPage } Kind;
-  // Of the dialog for files. The filter has pairs of a description and patterns.
+  enum TKind { OpenFile, SaveFile, SelectDirectory, PropertyPage } Kind;
+  // Of the dialog for files or folders. The filter has pairs of a description and patterns.
   String Title = {}, DefaultExtension = {}, Filter = {};
 };
 

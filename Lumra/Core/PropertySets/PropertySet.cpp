@@ -95,7 +95,8 @@ String TKWPropertySetObject::GetPropertyListEx(bool excludeOptions) const {
   for (const TPropertyInfo* property : GetClassInfo().Properties.Sorted) {
     const bool isOption = face && std::find(face->Options.begin(), face->Options.end(),
                                             property->Name) != face->Options.end();
-    if (!FindValue(property->Name) || (excludeOptions && isOption)) continue;
+    if (!FindValue(property->Name) || FHiddenProperties.contains(property->Name)) continue;
+    if (excludeOptions && isOption) continue;
     names.append(names.empty() ? u"" : u",").append(property->Name);
   }
   return names;

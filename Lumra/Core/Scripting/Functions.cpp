@@ -109,7 +109,10 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
   Variant InputBox(TArguments) { RaiseNotAvailable(); }
   String BrowseForFile(const String& initialFile, const String& filter, const String& title,
                        const String& defaultExt) {
-    return Available(HostMethods().BrowseForFileMethod)(initialFile, filter, title, defaultExt);
+    return Available(HostMethods().BrowseForFileMethod)({.InitialFile = initialFile,
+                                                         .Filter = filter,
+                                                         .Title = title,
+                                                         .DefaultExtension = defaultExt});
   }
   String BrowseForDirectory(const String& currentDir, const String& title) {
     return Available(HostMethods().BrowseForDirectoryMethod)(currentDir, title);

@@ -4,24 +4,27 @@
 
 namespace Lumra {
 
-static std::vector<TNetworkItem> Enumerate(
-    const TNetworkItem* container, const std::function<bool(const TNetworkItem&)>& accepts) {
-  std::vector<TNetworkItem> items;
-  for (TNetworkItem& item : HostMethods().EnumerateNetMethod(container)) {
-    const auto isSame = [&](const TNetworkItem& other) {
-      return other.IsServer == item.IsServer && other.LocalName == item.LocalName &&
-             other.RemoteName == item.RemoteName && other.Provider == item.Provider;
-    };
-    if (std::any_of(items.begin(), items.end(), isSame) || (accepts && !accepts(item))) continue;
-    if (item.IsContainer) item.SubItems = Enumerate(&item, accepts);
-    items.push_back(std::move(item));
-  }
-  return items;
-}
-
-std::vector<TNetworkItem> BrowseNetwork(const std::function<bool(const TNetworkItem&)>& accepts) {
-  return HostMethods().EnumerateNetMethod ? Enumerate(nullptr, accepts)
-                                          : std::vector<TNetworkItem>();
+std::vector<TNetworkItem> BrowseNetwork(const TAcceptsItemProc& accepts, const TNetworkQuery& query,
+                                        const TAcceptsItemProc& acceptsAgain) {
+  const auto& enumerate = HostMethods().EnumerateNetMethod;
+  const std::function<std::vector<TNetworkItem>(const TNetworkItem*)> browse =
+      [&](const TNetworkItem* container) {
+        std::vector<TNetworkItem> items;
+        for (TNetworkItem& item : enumerate(container, query)) {
+          const bool isAgain = std::ranges::any_of(items, [&](const TNetworkItem& other) {
+            return other.Display == item.Display && other.LocalName == item.LocalName &&
+                   other.RemoteName == item.RemoteName && other.Provider == item.Provider;
+          });
+          const auto& isAccepted = isAgain ? acceptsAgain : accepts;
+          if (isAccepted ? !isAccepted(item) : isAgain) continue;
+          const bool isOpened =
+              item.Usage.Contains(TNetUse::nuContainer) && query.Scope != TNetScope::nsContext;
+          if (isOpened) item.SubItems = browse(&item);
+          items.push_back(std::move(item));
+        }
+        return items;
+      };
+  return enumerate ? browse(nullptr) : std::vector<TNetworkItem>();
 }
 
 std::vector<TServerData> ReadComputerList(
@@ -29,7 +32,7 @@ std::vector<TServerData> ReadComputerList(
   std::vector<TServerData> servers;
   bool isStopped = false;
   BrowseNetwork([&](const TNetworkItem& item) {
-    if (isStopped || !item.IsServer) return !isStopped;
+    if (isStopped || item.Display != TNetDisplay::ndServer) return !isStopped;
     const auto& getInfo = HostMethods().GetServerInfoMethod;
     auto server = getInfo ? getInfo(item.RemoteName) : std::nullopt;
     if (!server) {

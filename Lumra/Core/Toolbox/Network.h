@@ -7,10 +7,14 @@ namespace Lumra {
 
 // What the host shows of the network; nothing without one.
 
+using TAcceptsItemProc = std::function<bool(const TNetworkItem& item)>;
+
 /// The items of the network with all that is in them. Who is asked about each may refuse it, and
-/// with it all that it contains. Of items with the same names in one place, only the first counts.
-std::vector<TNetworkItem> BrowseNetwork(
-    const std::function<bool(const TNetworkItem& item)>& accepts = {});
+/// with it all that it contains. Of items with the same names in one place, only the first counts,
+/// unless whoever is asked about the others accepts them.
+std::vector<TNetworkItem> BrowseNetwork(const TAcceptsItemProc& accepts = {},
+                                        const TNetworkQuery& query = {},
+                                        const TAcceptsItemProc& acceptsAgain = {});
 
 /// The computers of the network. The call may end the search; that computer is then left out.
 std::vector<TServerData> ReadComputerList(

@@ -20,9 +20,9 @@ class TExactReader {
  public:
   TExactReader(StringView text, int pivotYear) : FRest(text), FPivotYear(pivotYear) {}
 
-  /// A token is a run of one letter, or any other character.
-  bool Read(char16_t letter, int count) {
-    switch (letter) {
+  bool Read(const String& token) {
+    const int count = int(token.size());
+    switch (token[0]) {
       case u'y':
         return ReadYear(count);
       case u'M':
@@ -36,7 +36,7 @@ class TExactReader {
       case u's':
         return ReadNumber(FFields.Second, count, 0, 59);
     }
-    const bool isThere = FRest.starts_with(String(count, letter));
+    const bool isThere = FRest.starts_with(token);
     if (isThere) FRest.remove_prefix(count);
     return isThere;
   }
@@ -60,19 +60,12 @@ class TExactReader {
     return letters <= 2 && ReadDigits(value, letters, 2, minimum, maximum);
   }
 
-  /// The longest number that is allowed.
   bool ReadDigits(int& value, int minimumDigits, int maximumDigits, int minimum, int maximum) {
-    int number = 0, taken = 0;
-    for (int i = 0; i < maximumDigits && i < int(FRest.size()); ++i) {
-      if (!IsDigit(FRest[i])) break;
-      number = number * 10 + (FRest[i] - u'0');
-      if (number > maximum) break;
-      if (i + 1 < minimumDigits || number < minimum) continue;
-      value = number;
-      taken = i + 1;
-    }
-    FRest.remove_prefix(taken);
-    return taken > 0;
+    int place = 1;
+    const bool isRead = TDateTimeUtils::ReadDigitString(FRest, place, minimumDigits, maximumDigits,
+                                                        minimum, maximum, value);
+    FRest.remove_prefix(place - 1);
+    return isRead;
   }
 
   bool ReadYear(int letters) {
@@ -103,12 +96,39 @@ class TExactReader {
 std::optional<TDateTime> TDateTimeUtils::TryStrToDateExact(StringView text, StringView dateFormat,
                                                            int pivotYear) {
   TExactReader reader(text, pivotYear);
-  while (!dateFormat.empty()) {
-    const size_t count = std::min(dateFormat.find_first_not_of(dateFormat[0]), dateFormat.size());
-    if (!reader.Read(dateFormat[0], int(count))) return std::nullopt;
-    dateFormat.remove_prefix(count);
+  for (const String& token : TokenizeFormat(dateFormat)) {
+    if (!reader.Read(token)) return std::nullopt;
   }
   return reader.GetValue();
+}
+
+std::vector<String> TDateTimeUtils::TokenizeFormat(StringView format) {
+  constexpr StringView Letters = u"Mdhnsy";
+  std::vector<String> tokens;
+  while (!format.empty()) {
+    const bool isLetter = Letters.find(format[0]) != Letters.npos;
+    const size_t end =
+        isLetter ? format.find_first_not_of(format[0]) : format.find_first_of(Letters);
+    tokens.emplace_back(format.substr(0, end));
+    format.remove_prefix(tokens.back().size());
+  }
+  return tokens;
+}
+
+bool TDateTimeUtils::ReadDigitString(StringView text, int& place, int minDigits, int maxDigits,
+                                     int minValue, int maxValue, int& value) {
+  const size_t start = size_t(place - 1);
+  int64_t number = 0;
+  bool isRead = false;
+  for (size_t i = start; i < text.size() && i < start + maxDigits && IsDigit(text[i]); ++i) {
+    number = number * 10 + (text[i] - u'0');
+    if (number > maxValue) break;
+    if (int(i - start) + 1 < minDigits || number < minValue) continue;
+    value = int(number);
+    place = int(i) + 2;
+    isRead = true;
+  }
+  return isRead;
 }
 
 String TDateTimeUtils::ToFileText(TDateTime value) {

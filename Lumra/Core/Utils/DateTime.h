@@ -11,6 +11,12 @@ struct TDateTimeUtils {
   /// come after the pivot year. That counts from this year if it is below 100.
   static std::optional<TDateTime> TryStrToDateExact(StringView text, StringView dateFormat,
                                                     int pivotYear);
+  /// "dd", "/", "MM" of "dd/MM": runs of one of the letters above, and what is between them.
+  static std::vector<String> TokenizeFormat(StringView format);
+  /// Reads the longest number within the bounds that begins at the place, and moves the place
+  /// behind it.
+  static bool ReadDigitString(StringView text, int& place, int minDigits, int maxDigits,
+                              int minValue, int maxValue, int& value);
   /// As files hold a date and time, whatever people see: "2015-03-04 05:06:07".
   static String ToFileText(TDateTime value);
   /// The date or the time may be missing. Text that has another form is read as people write it.

@@ -33,6 +33,8 @@ struct TVersionInformation {
   std::vector<std::pair<String, String>> VersionInfoKeys = {};
   bool IncludeCompileDate = false, LinkFileAndProductVersion = true;
   bool AutoUpdateFileVersionString = true, AutoUpdateProductVersionString = false;
+  // For whoever stamps it.
+  bool AutoIncBuild = true, IncludeVersionInfo = true;
 
   String GetFileVersion() const;
   String GetFileVersionString() const;

@@ -74,6 +74,9 @@ TEST_F(PropertySet, TellsWhatItHas) {
             u"LinkProductVersion,MajorVersion,MinorVersion,Name,ReleaseVersion");
   EXPECT_EQ(numbers->GetPropertyListEx(true),
             u"BuildVersion,MajorVersion,MinorVersion,Name,ReleaseVersion");
+  Supports<TKWPropertySetObject>(numbers)->HideProperty(u"majorversion");
+  EXPECT_EQ(numbers->GetPropertyListEx(true), u"BuildVersion,MinorVersion,Name,ReleaseVersion");
+  EXPECT_TRUE(numbers->HasProperty(u"MajorVersion"));
 
   String type;
   EXPECT_TRUE(numbers->CanAcceptValue(u"LinkProductVersion", u"", type));

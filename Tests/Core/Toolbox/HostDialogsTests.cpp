@@ -15,11 +15,10 @@ class HostDialogs : public TOwnFolders {
 };
 
 TEST_F(HostDialogs, GiveNewFilesAnExtension) {
-  EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, u"", u"", u"", u""), u"");
+  EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, {}), u"");
   String chosen, start;
-  HostMethods().BrowseForFileMethod = [&](const String& initial, const String&, const String&,
-                                          const String&) {
-    start = initial;
+  HostMethods().BrowseForFileMethod = [&](const TFileDialog& dialog) {
+    start = dialog.InitialFile;
     return chosen;
   };
   ReplaceFile(GetPath(u"Makefile"), "");
@@ -29,28 +28,37 @@ TEST_F(HostDialogs, GiveNewFilesAnExtension) {
     String Result;
   } cases[] = {{u"report", u"Text|*.txt;*.log|All|*.*", u"", u"report.txt"},
                {u"report", u"Text|*.txt", u".md", u"report.md"},
+               {u"report", u"Text|*.txt", u"md", u"report.md"},
+               {u"report", u"Text|*.txt", u"*.*", u"report"},
                {u"report", u"All|*.*", u"", u"report"},
                {u"report.doc", u"Text|*.txt", u"", u"report.doc"},
                {GetPath(u"Makefile"), u"Programs|*.exe", u"", GetPath(u"Makefile")}};
   for (const auto& [file, filter, extension, result] : cases) {
     chosen = file;
-    EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, GetPath({}), filter, u"", extension), result);
+    EXPECT_EQ(
+        TUIFunctions::BrowseForFile(
+            nullptr, {.InitialFile = GetPath({}), .Filter = filter, .DefaultExtension = extension}),
+        result);
   }
   EXPECT_EQ(start, GetPath({}));
+  chosen = u"a\r\nb";
+  EXPECT_EQ(TUIFunctions::BrowseForFile(nullptr, {.Filter = u"Text|*.txt", .AllowsSeveral = true}),
+            chosen);
 }
 
 TEST_F(HostDialogs, ShowTheNetwork) {
   EXPECT_TRUE(ReadComputerList().empty());
   const auto computers = CreateComputerList();
-  HostMethods().EnumerateNetMethod = [](const TNetworkItem* container) {
-    if (container && container->IsServer) return std::vector<TNetworkItem>();
+  using enum TNetDisplay;
+  HostMethods().EnumerateNetMethod = [](const TNetworkItem* container, const TNetworkQuery&) {
     if (container) {
-      return std::vector<TNetworkItem>{{.IsServer = true, .RemoteName = u"\\\\A"},
-                                       {.IsServer = true, .RemoteName = u"\\\\A"},
-                                       {.IsServer = true, .RemoteName = u"\\\\B"}};
+      return std::vector<TNetworkItem>{{.Display = ndServer, .RemoteName = u"\\\\A"},
+                                       {.Display = ndServer, .RemoteName = u"\\\\A"},
+                                       {.Display = ndServer, .RemoteName = u"\\\\B"}};
     }
-    return std::vector<TNetworkItem>{{.IsContainer = true, .RemoteName = u"One"},
-                                     {.IsContainer = true, .RemoteName = u"Two"}};
+    const TNetUsage usage = {TNetUse::nuContainer};
+    return std::vector<TNetworkItem>{{.Display = ndDomain, .Usage = usage, .RemoteName = u"One"},
+                                     {.Display = ndDomain, .Usage = usage, .RemoteName = u"Two"}};
   };
   HostMethods().GetServerInfoMethod = [](const String& name) {
     return name == u"\\\\B" ? std::optional(TServerData{u"B", u"printer"}) : std::nullopt;
@@ -71,6 +79,9 @@ TEST_F(HostDialogs, ShowTheNetwork) {
       BrowseNetwork([](const TNetworkItem& item) { return item.RemoteName != u"One"; });
   ASSERT_EQ(items.size(), 1u);
   EXPECT_EQ(items[0].SubItems.size(), 2u);
+  const auto acceptsAll = [](const TNetworkItem&) { return true; };
+  EXPECT_EQ(BrowseNetwork({}, {}, acceptsAll)[0].SubItems.size(), 3u);
+  EXPECT_TRUE(BrowseNetwork({}, {.Scope = TNetScope::nsContext})[0].SubItems.empty());
 }
 
 }  // namespace
