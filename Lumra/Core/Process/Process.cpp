@@ -38,12 +38,19 @@ class TOutput {
     const auto passed = duration_cast<milliseconds>(steady_clock::now() - FLastDelivery).count();
     return int(std::max<int64_t>(60 - passed, 0));
   }
+  void Deliver() {
+    if (!FLines) return;
+    FLines = 0;
+    FLastDelivery = TTime::clock::now();
+    FDeliver(FText);
+    FText.clear();
+  }
   void DeliverIfDue() {
     if (GetDelay() == 0) Deliver();
   }
   void ShutDown() {
     FReader.ShutDown();
-    if (FLines) Deliver();
+    Deliver();
   }
 
  private:
@@ -52,12 +59,6 @@ class TOutput {
     if (FLines++) FText += LineBreak;
     FText += line;
     if (FLines == FBatchSize) Deliver();
-  }
-  void Deliver() {
-    FLines = 0;
-    FLastDelivery = TTime::clock::now();
-    FDeliver(FText);
-    FText.clear();
   }
 
   using TTime = std::chrono::steady_clock::time_point;
@@ -253,7 +254,9 @@ int TKWProcess::Wait(TChildProcess& child, const TProcessSettings& settings, int
   };
   TOutput output = makeOutput(TChildProcess::Output), error = makeOutput(TChildProcess::Error);
   const auto read = [&](TChildProcess::TStandardStream stream, std::string_view bytes) {
-    (stream == TChildProcess::Output ? output : error).Read(bytes);
+    const bool isError = stream == TChildProcess::Error;
+    (isError ? output : error).Deliver();  // what came first
+    (isError ? error : output).Read(bytes);
   };
   const auto end = steady_clock::now() + milliseconds(settings.Timeout);
   const auto getDelay = [&] {

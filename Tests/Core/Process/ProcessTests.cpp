@@ -42,11 +42,15 @@ class TCallback : public TWeakReferencedObject, public virtual IStdIOCallback {
 
   void OnStdOutData(IProcess& process, const String& text) override {
     Output.push_back(text);
+    Both.push_back(text);
     FAnswer(process);
   }
-  void OnStdErrData(IProcess&, const String& text) override { Errors.push_back(text); }
+  void OnStdErrData(IProcess&, const String& text) override {
+    Errors.push_back(text);
+    Both.push_back(text);
+  }
 
-  std::vector<String> Output, Errors;
+  std::vector<String> Output, Errors, Both;
 
  private:
   const std::function<void(IProcess&)> FAnswer;
@@ -89,6 +93,13 @@ TEST(Process, LosesNoOutput) {
 TEST(Process, KeepsErrorsInTheirPlace) {
   EXPECT_THAT(OutputOf(Shell(u"echo a; echo b >&2; echo c; echo d >&2")),
               ElementsAre(u"a", u"b", u"c", u"d"));
+  // Of two pipes only time tells, and a busy machine may read both late.
+  const auto settings = Shell(u"echo a; sleep 0.02; echo b >&2; sleep 0.02; echo c");
+  EXPECT_TRUE(HappensSoon([&] {
+    const auto callback = New<TCallback>();
+    TProcess::NewProcess()->Execute(settings, callback.Get());
+    return callback->Both == std::vector<String>{u"a", u"b", u"c"};
+  }));
 }
 
 TEST(Process, SplitsItsParameters) {
