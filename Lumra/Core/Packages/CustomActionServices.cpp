@@ -151,7 +151,7 @@ bool TKWCustomActionServices::RegisterPackage(const TLoadedPackage& loaded, bool
                  u"files.");
       return false;
     }
-    hasActions |= RegisterAction({action, package});
+    hasActions |= RegisterAction({action, package}, isIDE);
   }
   const TKWUserOptionsDef& options = *package->Options;
   if (hasActions && (!options.Properties.empty() || !options.OptionPages.empty())) {
@@ -182,14 +182,20 @@ bool TKWCustomActionServices::LoadAssociatedPackage(const TKWUserActionPackageDe
   }
 }
 
-bool TKWCustomActionServices::RegisterAction(const TCustomActionType& type) const {
+bool TKWCustomActionServices::RegisterAction(const TCustomActionType& type, bool isIDE) const {
   const TKWUserActionDef& action = *type.Definition;
   const TClassInfo* const actionClass = CustomActionTypes().GetActionClass(action.ActionImplType);
-  const TMessages problems = FindProblems(action, actionClass);
+  TMessages problems = FindProblems(action, actionClass);
+  bool isUsable = problems.empty();
+  // An editor shows the action all the same. A build would leave out what the script should do.
+  for (const String& script : action.GetUnknownScripts()) {
+    problems.push_back(u"Unknown script : " + script);
+    isUsable = isUsable && isIDE;
+  }
   if (!problems.empty()) {
     Report(erCustomErrorMessage, type.Package->FileName, action.Name + u": " + Join(problems));
-    return false;
   }
+  if (!isUsable) return false;
   CustomActionTypes().Add(type);
   if (!actionClass) return false;
   ActionService().RegisterCustomAction({.ActionClass = actionClass,

@@ -54,7 +54,7 @@ class TKWCustomActionServices {
                                                bool isReload = false);
   bool RegisterPackage(const TLoadedPackage& package, bool isIDE, const String& description = {});
   bool LoadAssociatedPackage(const TKWUserActionPackageDef& package, bool isIDE) const;
-  bool RegisterAction(const TCustomActionType& type) const;
+  bool RegisterAction(const TCustomActionType& type, bool isIDE) const;
 
   std::vector<TLoadedPackage> FPackages;
   TGuarded<TNameMap<Ref<TKWUserActionPackageDef>>> FOptionIndex;

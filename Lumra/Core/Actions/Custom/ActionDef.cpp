@@ -15,8 +15,11 @@ namespace {
 /// The scripts that an action type of each base has. "*" marks those that return nothing, "&" a
 /// parameter that the script may change.
 struct TEventScript {
-  StringView Name;
+  StringView MarkedName;
   std::vector<StringView> Params;
+
+  bool IsProcedure() const { return MarkedName.starts_with(u'*'); }
+  StringView GetName() const { return MarkedName.substr(IsProcedure()); }
 };
 
 const std::vector<TEventScript>& GetEventScripts(TKWUserActionBaseType type) {
@@ -52,6 +55,13 @@ const std::vector<TEventScript>& GetEventScripts(TKWUserActionBaseType type) {
   return type == ExecuteProgramAction ? program : type == IteratorAction ? iterator : standard;
 }
 
+const TEventScript* FindEventScript(TKWUserActionBaseType type, StringView name) {
+  for (const auto& event : GetEventScripts(type)) {
+    if (SameText(event.GetName(), name)) return &event;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 TKWUserActionDef::TKWUserActionDef(const String& fileName) : FileName(fileName) {
@@ -75,14 +85,13 @@ void TKWUserActionDef::SetBaseType(TKWUserActionBaseType type) {
 }
 
 std::vector<TKWUserActionScriptParamDef> TKWUserActionDef::GetParams(StringView script) const {
+  const auto event = FindEventScript(BaseType, script);
+  if (!event) return {};
   std::vector<TKWUserActionScriptParamDef> params;
-  for (const auto& [name, names] : GetEventScripts(BaseType)) {
-    if (!SameText(name.substr(name.starts_with(u'*')), script)) continue;
-    for (const StringView param : names) {
-      const bool isInOut = param.starts_with(u'&');
-      params.push_back({String(param.substr(isInOut)),
-                        isInOut ? TKWEventParamType::ptInOut : TKWEventParamType::ptIn});
-    }
+  for (const StringView param : event->Params) {
+    const bool isInOut = param.starts_with(u'&');
+    params.push_back({String(param.substr(isInOut)),
+                      isInOut ? TKWEventParamType::ptInOut : TKWEventParamType::ptIn});
   }
   return params;
 }
@@ -93,13 +102,14 @@ void TKWUserActionDef::CreateDefaultScripts() {
   Scripts.clear();
   if (HasScripts()) {
     const auto& provider = KWDefaultActionScriptProvider();
-    for (const auto& [name, _] : GetEventScripts(BaseType)) {
-      const bool isProcedure = name.starts_with(u'*');
-      const String script(name.substr(isProcedure));
-      const StringView base = baseNames[int(BaseType)];
-      Scripts.push_back({script, provider.GetDefaultScript(ScriptLanguage, base, script),
-                         isProcedure ? TKWScriptType::stProcedure : TKWScriptType::stFunction,
-                         GetParams(script)});
+    for (const auto& event : GetEventScripts(BaseType)) {
+      const String script(event.GetName());
+      const String text =
+          provider.GetDefaultScript(ScriptLanguage, baseNames[int(BaseType)], script);
+      Scripts.push_back(
+          {script, text,
+           event.IsProcedure() ? TKWScriptType::stProcedure : TKWScriptType::stFunction,
+           GetParams(script), text});
     }
   }
   const auto engineClass = ScriptEngines()->FindEngineClass(ScriptLanguage);
@@ -112,13 +122,23 @@ void TKWUserActionDef::CreateDefaultScripts() {
 }
 
 void TKWUserActionDef::SetScript(const TKWUserScriptDef& script) {
-  const auto known = std::ranges::find(Scripts, script.Name, &TKWUserScriptDef::Name);
-  if (known != Scripts.end()) {
+  if (const auto known = FindByName(Scripts, script.Name)) {
     known->Script = script.Script;
   } else {
     Scripts.push_back(script);
     Scripts.back().Params = GetParams(script.Name);
   }
+}
+
+std::vector<String> TKWUserActionDef::GetUnknownScripts() const {
+  std::vector<String> names;
+  for (const auto& script : Scripts) {
+    const auto isOf = [&](auto type) { return FindEventScript(type, script.Name) != nullptr; };
+    const bool isKnown = script.ScriptType == TKWScriptType::stStandalone || isOf(StandardAction) ||
+                         isOf(ExecuteProgramAction) || isOf(IteratorAction);
+    if (!isKnown) names.push_back(script.Name);
+  }
+  return names;
 }
 
 String TKWUserActionDef::GetCommonScriptText() const {

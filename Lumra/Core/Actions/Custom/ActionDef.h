@@ -32,6 +32,8 @@ class TKWUserActionDef : public TWeakReferencedObject {
   void CreateDefaultScripts();
   /// One that the type lacks is only kept.
   void SetScript(const TKWUserScriptDef& script);
+  /// With names that no action of any type asks for, so they never run.
+  std::vector<String> GetUnknownScripts() const;
   const TKWUserScriptDef* FindScript(StringView name) const { return FindByName(Scripts, name); }
   /// What all scripts of the action have in common.
   String GetCommonScriptText() const;

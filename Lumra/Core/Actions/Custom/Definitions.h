@@ -25,7 +25,10 @@ struct TKWUserScriptDef {
   String Script = {};
   TKWScriptType ScriptType = TKWScriptType::stFunction;
   std::vector<TKWUserActionScriptParamDef> Params = {};
+  /// What its author began with.
+  String DefaultScript = {};
 
+  bool IsDefault() const { return Script == DefaultScript; }
   void Validate(TMessages& messages, StringView language) const;
 };
 
