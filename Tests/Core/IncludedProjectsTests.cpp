@@ -1,3 +1,4 @@
+#include "Lumra/Base/Paths.h"
 #include "Tests/Core/ProjectFiles.h"
 
 namespace Lumra {
@@ -43,6 +44,8 @@ TEST_F(IncludedProjects, ShareTheirVariablesToAnyDepth) {
     EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"Top Middle Own", u"x", u"new"));
     EXPECT_TRUE(Runner->GetRunResult());
   }
+  // What nothing has changed is not written, since its folder may be for reading only.
+  EXPECT_FALSE(FileExists(GetPath(u"B.kwpInf")));
 }
 
 TEST_F(IncludedProjects, RunInSeveralBranchesAtOnce) {

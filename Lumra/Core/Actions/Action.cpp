@@ -122,8 +122,8 @@ bool TKWAction::InternalValidate(const Ref<IKWApplicationInstance>& application,
   bool isValid = false;
   try {
     isValid = Validate(*error);
-  } catch (const Exception& exception) {
-    error->AddError({}, exception.GetMessage());
+  } catch (const std::exception& exception) {  // the action may be that of a native package
+    error->AddError({}, FromUtf8(exception.what()));
   }
   if (isValid) errors.Remove(*error);
   for (const auto& child : FChildren) {

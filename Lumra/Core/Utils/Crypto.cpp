@@ -31,6 +31,20 @@ String TCryptoUtils::DecryptString(TCryptoAlgorithm algorithm, StringView cipher
   return DecryptStringWithKey(algorithm, cipherText, DefaultKey(algorithm));
 }
 
+String TCryptoUtils::ReadSecret(TCryptoAlgorithm algorithm, const String& stored) {
+  String cipherText = stored;
+  std::erase_if(cipherText, [](char16_t c) { return c <= u' '; });
+  try {
+    // Blowfish makes something of any text.
+    const String text = DecryptString(algorithm, cipherText);
+    if (EncryptString(algorithm, text) == cipherText) return text;
+  } catch (const Exception&) {
+    // no cipher text
+  }
+  KeepHidden(stored);
+  return stored;
+}
+
 String TCryptoUtils::EncryptStringWithKey(TCryptoAlgorithm algorithm, StringView text,
                                           StringView key) {
   if (text.empty()) return {};

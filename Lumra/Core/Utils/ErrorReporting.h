@@ -4,6 +4,10 @@
 
 namespace Lumra {
 
+/// Throws the exception at hand as one of the system, with the text that it has: code of packages
+/// and hosts may throw anything.
+[[noreturn]] void RethrowAsException();
+
 // What a host does about errors that nobody handles, and how it describes where they happened.
 
 using TErrorReportingProc = void (*)(const String& message);

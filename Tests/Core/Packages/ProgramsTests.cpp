@@ -68,6 +68,15 @@ TEST_F(Programs, SucceedByTheirExitCode) {
               Contains(u"E Variable not defined : Gone"));
 }
 
+TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
+  RunProgram(u"sh", {u"-c", u"seq 12 >&2"});
+  EXPECT_EQ(GetAction()->GetErrors(), u"");
+  RunProgram(u"sh", {u"-c", u"seq 12 >&2; exit 2"});
+  EXPECT_EQ(GetAction()->GetErrors(),
+            u"The exit code is 2\r\nIt wrote at last:\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9\r\n10\r\n"
+            u"11\r\n12");
+}
+
 TEST_F(Programs, MayBeScriptsOfAShell) {
   RunShell({u"if true; then", u"  echo \"$1\"", u"fi", u"echo but >&2", u"ls *.kwp8"},
            {u"a; echo \"b\""});

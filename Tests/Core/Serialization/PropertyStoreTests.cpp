@@ -32,6 +32,9 @@ TEST(PropertyStore, KeepsValuesOfTheirType) {
   store->SetValue(u"Count", u"");
   EXPECT_EQ(store->GetAsString(u"Count"), u"0");
 
+  // Scripts get the value, not the number of properties.
+  EXPECT_EQ(store->Invoke(store->GetIDOfName(u"Count"), TInvokeKind::Get, {}).AsInteger(), 0);
+
   EXPECT_EQ(store->IndexOf(u"None"), -1);
   EXPECT_FALSE(store->FindProperty(u"None"));
   EXPECT_EQ(MessageOf([&] { store->GetValue(u"None"); }), u"Exception: Property :None not found");

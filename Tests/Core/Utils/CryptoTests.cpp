@@ -37,6 +37,17 @@ TEST(Crypto, KeepsTheFormatsOfStoredTexts) {
   }
 }
 
+TEST(Crypto, ReadsSecretsThatAreWrittenInTheClear) {
+  for (const auto algorithm : {Blowfish, AES256}) {
+    for (const char16_t* text : {u"", u"hunter22", u"Pa55word", u"%Password%", u"a b"}) {
+      EXPECT_EQ(TCryptoUtils::ReadSecret(algorithm, text), text);
+      const String cipherText = TCryptoUtils::EncryptString(algorithm, text);
+      EXPECT_EQ(TCryptoUtils::ReadSecret(algorithm, cipherText), text);
+    }
+  }
+  EXPECT_EQ(TCryptoUtils::ReadSecret(AES256, u"gR4h/vgCa1Wm\r\nrGxGq9ic6Q=="), u"secret");
+}
+
 TEST(Crypto, RefusesWhatCannotBeRight) {
   EXPECT_EQ(TCryptoUtils::EncryptStringWithKey(AES256, u"", u""), u"");
   EXPECT_EQ(MessageOf([] { TCryptoUtils::EncryptStringWithKey(Blowfish, u"x", u""); }),

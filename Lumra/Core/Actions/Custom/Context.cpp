@@ -61,7 +61,7 @@ void TCustomActionContext::Describe(
   info.Published(u"PropertySetService", &T::GetPropertySetService);
   info.Published(u"ProjectObjectService", &T::GetProjectObjectService);
   info.Published(u"FileSetService", &T::GetFileSetService);
-  info.Published(u"Lines", &T::GetLines);
+  info.Published(u"OutputVariable", &T::OutputVariable);
   info.Published(u"IsStopSignalled", &T::GetIsStopSignalled);
   info.Method(u"SendLogMessage", &T::SendLogMessage, u"Message", u"Status");
   info.Method(u"SendProgressMessage", &T::SendProgressMessage, u"Status", u"Progress");

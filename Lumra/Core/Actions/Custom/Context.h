@@ -17,11 +17,10 @@ class TCustomActionContext : public TActionOperations {
   Ref<IInterface> GetPropertySetService() const;
   Ref<IInterface> GetProjectObjectService() const;
   Ref<IInterface> GetFileSetService() const;
-  /// What the implementation keeps from one call to the next of the same run.
-  Ref<TStringList> GetLines() const { return FLines; }
 
- private:
-  const Ref<TStringList> FLines = New<TStringList>();
+  /// The name of a variable that shall get what the program writes, without the line breaks at the
+  /// end. To be set before it runs.
+  String OutputVariable;
 };
 
 /// While the action validates.

@@ -27,7 +27,8 @@ class TKWObjectBasedAction : public TKWBaseUserAction {
   Variant GetIterationValue(TCustomActionContext& context, TStringList& items,
                             int iteration) override;
   bool NeedsVariable(TCustomActionContext& context) override;
-  void OnProgramOutput(const String& text, bool isError) override;
+  void OnProgramOutput(TCustomActionContext& context, const String& text,
+                       TOutputKind kind) override;
 
   bool FLiveCapture = false;  // of the last program
 
@@ -41,7 +42,6 @@ class TKWObjectBasedAction : public TKWBaseUserAction {
   TGuarded<TWork> FWork;
   // While the object works.
   Ref<ICustomExecuteAction> FProgram;
-  TCustomActionContext* FProgramContext = nullptr;
   Ref<ICustomIteratorAction> FIterator;
 };
 

@@ -70,8 +70,8 @@ public interface ICustomActionContext {
   dynamic PropertySetService { get; }
   dynamic ProjectObjectService { get; }
   dynamic FileSetService { get; }
-  // Empty at first. Keeps texts from one call to the next while the action runs.
-  IStringsObject Lines { get; }
+  // Set by BeforeExecute: the name of a variable that gets what the program writes.
+  string OutputVariable { get; set; }
   bool IsStopSignalled { get; }
 
   void SendLogMessage(string message, TStatusTag status);
