@@ -149,7 +149,7 @@ String TPythonEngine::Execute(const std::vector<TPart>& parts, std::vector<TVari
   String error;
   try {
     for (const auto& [name, value] : variables) {
-      PyDict_SetItem(values.Get(), ToPython(name).Get(), ToPython(value).Get());
+      if (value) PyDict_SetItem(values.Get(), ToPython(name).Get(), ToPython(*value).Get());
     }
     for (const auto& object : objects) PyList_Append(known.Get(), ToPython(object).Get());
     for (const auto& [name, text] : parts) {
@@ -158,20 +158,20 @@ String TPythonEngine::Execute(const std::vector<TPart>& parts, std::vector<TVari
       PyList_Append(texts.Get(), part.Get());
     }
     const TPythonObject names = call(GetModule(), "Names", "OO", values.Get(), known.Get());
-    const TPythonObject run = call(GetModule(), "Run", "N", ToPython(host).Detach());
+    const TPythonObject run = call(GetModule(), "Run", "NO", ToPython(host).Detach(), names.Get());
     FRun = run.Get();
     try {
-      error = FromPython(call(FRun, "execute", "OO", texts.Get(), names.Get()).Get()).AsText();
+      error = FromPython(call(FRun, "execute", "O", texts.Get()).Get()).AsText();
       for (auto& [name, value] : variables) {
         PyObject* const left = PyDict_GetItem(names.Get(), ToPython(name).Get());
-        value = left ? FromPython(left) : Variant();
+        value = left ? std::optional(FromPython(left)) : std::nullopt;
       }
     } catch (const TPythonError&) {
       error = TakeError();
     }
     FRun = nullptr;
     PyThreadState_SetAsyncExc(PyThread_get_thread_ident(), nullptr);  // a stop that came too late
-    call(run.Get(), "finish", "O", names.Get());
+    call(run.Get(), "finish", nullptr);
   } catch (const TPythonError&) {
     error = TakeError();
   }
