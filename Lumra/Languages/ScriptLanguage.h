@@ -68,7 +68,7 @@ class ILMScriptEngine {
   };
   struct TVariable {
     String Name;
-    Variant Value;
+    std::optional<Variant> Value;  // none: the script has not made it
   };
 
   virtual ~ILMScriptEngine() = default;

@@ -82,7 +82,11 @@ bool TKWManagedScriptEngine::Run(const TParts& parts, std::vector<TScriptParamet
     }
   }
   const size_t first = variables.size();
-  for (const auto& parameter : parameters) variables.push_back({parameter.Name, parameter.Value});
+  for (const auto& [name, value, isVar] : parameters) {
+    // None at first: a script that sets no result must differ from one that sets it to nothing.
+    const bool isResult = name == ResultName && value.IsEmptyOrNull();
+    variables.push_back({name, isResult ? std::nullopt : std::optional(value)});
+  }
 
   const auto callback = New<TScriptCallBackWrapper>(GetAction());
   const auto setIsRunning = [this](bool isRunning) {
@@ -93,7 +97,9 @@ bool TKWManagedScriptEngine::Run(const TParts& parts, std::vector<TScriptParamet
   setIsRunning(true);
   const std::shared_ptr<void> ended(nullptr, [&](void*) { setIsRunning(false); });
   const bool isOK = FEngine->RunScript(parts, variables, objects, callback);
-  for (size_t i = 0; i < parameters.size(); ++i) parameters[i].Value = variables[first + i].Value;
+  for (size_t i = 0; i < parameters.size(); ++i) {
+    parameters[i].Value = variables[first + i].Value.value_or(Variant());
+  }
   return !callback->HasError() && isOK;
 }
 

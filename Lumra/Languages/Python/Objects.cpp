@@ -304,7 +304,7 @@ TPythonObject ToPython(const Variant& value) {
 }
 
 Variant FromPython(PyObject* value) {
-  if (value == Py_None) return {};
+  if (value == Py_None) return Variant::Null();
   if (PyBool_Check(value)) return value == Py_True;
   if (PyLong_Check(value)) return FromInteger(value);
   if (PyFloat_Check(value)) return PyFloat_AS_DOUBLE(value);
@@ -315,7 +315,7 @@ Variant FromPython(PyObject* value) {
   if (HasDates() && PyDate_Check(value)) return FromDate(value);
   const int isTrue = PyObject_IsTrue(value);
   if (isTrue < 0) throw TPythonError();
-  return isTrue ? ToText(Checked(PyObject_Str(value)).Get()) : Variant();
+  return isTrue ? ToText(Checked(PyObject_Str(value)).Get()) : Variant::Null();
 }
 
 }  // namespace Lumra

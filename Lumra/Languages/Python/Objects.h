@@ -44,7 +44,7 @@ TPythonObject Checked(PyObject* result);
 
 /// Objects of the program are used like those of the language, with their members in any case.
 TPythonObject ToPython(const Variant& value);
-/// What the program has no type for is its text, or Empty if the language takes it as false.
+/// What the program has no type for is its text, or Null if the language takes it as false.
 Variant FromPython(PyObject* value);
 String ToText(PyObject* text);
 

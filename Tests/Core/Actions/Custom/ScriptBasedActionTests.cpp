@@ -82,6 +82,23 @@ TEST_F(ScriptBasedAction, DoesWhatItsDefinitionSays) {
   }
 }
 
+TEST_F(ScriptBasedAction, FailsWithoutAResultOnlyWhereItWasToGiveOne) {
+  const struct {
+    StringView Language, Script;
+    TKWActionStatus Status;
+  } cases[] = {{u"JavaScript", u"var a = 1;", bsCompleted},
+               {u"JavaScript", u"return null;", bsError},
+               {u"VBScript", u"OnExecute = Null", bsError},
+               {u"Python", u"a = 1", bsCompleted},
+               {u"Python", u"import re\nResult = re.search('a', 'b')", bsError},
+               {u"Python", u"Result = {}", bsError}};
+  for (const auto& [language, script, status] : cases) {
+    Load(u"Standard Action", {{u"OnExecute", script}}, language);
+    RunCopy();
+    EXPECT_EQ(GetStatus(), status) << ToUtf8(script);
+  }
+}
+
 TEST_F(ScriptBasedAction, DecidesWhetherItsChildrenRun) {
   const struct {
     StringView Script;
