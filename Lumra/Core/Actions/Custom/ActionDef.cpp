@@ -141,6 +141,17 @@ std::vector<String> TKWUserActionDef::GetUnknownScripts() const {
   return names;
 }
 
+TKWUserPropertyPageDef& TKWUserActionDef::NewPropertyPage(const String& name) {
+  auto& page = PropertyPages.emplace_back(TKWUserPropertyPageDef{GetFreeName(PropertyPages, name)});
+  page.DeclareParams({u"Action", u"Page", u"Properties"});
+  return page;
+}
+
+TKWUserPropertyPageDef& TKWUserActionDef::NewSharedPageProxy(const String& name) {
+  return PropertyPages.emplace_back(
+      TKWUserPropertyPageDef{.Name = GetFreeName(PropertyPages, name), .IsProxy = true});
+}
+
 String TKWUserActionDef::GetCommonScriptText() const {
   String text;
   for (const auto& script : Scripts) {

@@ -35,6 +35,10 @@ class TKWUserActionDef : public TWeakReferencedObject {
   /// With names that no action of any type asks for, so they never run.
   std::vector<String> GetUnknownScripts() const;
   const TKWUserScriptDef* FindScript(StringView name) const { return FindByName(Scripts, name); }
+  // At the end, with names that no other page of the action has. The second stands for the page of
+  // the package that has its name.
+  TKWUserPropertyPageDef& NewPropertyPage(const String& name);
+  TKWUserPropertyPageDef& NewSharedPageProxy(const String& name);
   /// What all scripts of the action have in common.
   String GetCommonScriptText() const;
   bool HasScripts() const;

@@ -7,6 +7,19 @@ namespace Lumra {
 
 TKWUserOptionsDef::TKWUserOptionsDef() : OptionGUID(NewGuidText()) {}
 
+/// A page that belongs to no action has a language of its own.
+static TKWUserPropertyPageDef& AddPage(std::vector<TKWUserPropertyPageDef>& pages,
+                                       const String& name) {
+  auto& page = pages.emplace_back(
+      TKWUserPropertyPageDef{.Name = GetFreeName(pages, name), .ScriptLanguage = u"JavaScript"});
+  page.DeclareParams({u"Page", u"Properties"});
+  return page;
+}
+
+TKWUserPropertyPageDef& TKWUserOptionsDef::NewOptionPage(const String& name) {
+  return AddPage(OptionPages, name);
+}
+
 void TKWUserOptionsDef::Validate(TMessages& messages) const {
   ReportDuplicates(OptionPages, u"option page", messages);
   for (const auto& page : OptionPages) page.Validate(messages, {});
@@ -50,8 +63,7 @@ Ref<TKWUserPropertySetDef> TKWUserActionPackageDef::NewPropertySet(const String&
 }
 
 TKWUserPropertyPageDef& TKWUserActionPackageDef::NewPropertyPage(const String& name) {
-  return PropertyPages.emplace_back(TKWUserPropertyPageDef{.Name = GetFreeName(PropertyPages, name),
-                                                           .ScriptLanguage = u"JavaScript"});
+  return AddPage(PropertyPages, name);
 }
 
 void TKWUserActionPackageDef::ResolveSharedPages(TKWUserActionDef& action) const {

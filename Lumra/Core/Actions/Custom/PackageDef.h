@@ -17,6 +17,8 @@ class TKWUserOptionsDef : public TWeakReferencedObject, public virtual IKWUserOp
   String GetIconString() const override { return IconString; }
   TKWOptionsSaveLocation GetOptionsLocation() const override { return OptionsLocation; }
   std::vector<TKWUserActionPropertyDef> GetProperties() const override { return Properties; }
+  /// With a name of its own.
+  TKWUserPropertyPageDef& NewOptionPage(const String& name);
   void Validate(TMessages& messages) const;
 
   String OptionGUID, OptionTitle = u"Options Title", Category, IconString, OptionsKeyName;
@@ -66,6 +68,7 @@ class TKWUserActionPackageDef : public TWeakReferencedObject {
   /// A native package that has to be there too.
   String AssociatedBPL;
   TDateTime LastLoaded{0};
+  bool Modified = false;  // as its editor says
   TNameMap<String> CommonScripts;
   std::vector<Ref<TKWUserActionDef>> Actions;
   std::vector<TKWUserPropertyPageDef> PropertyPages;

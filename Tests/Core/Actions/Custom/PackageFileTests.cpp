@@ -16,12 +16,12 @@ class PackageFile : public TOwnFolders {
  protected:
   PackageFile() { InitCore(); }
 
-  static Ref<TKWUserActionPackageDef> Read(StringView xml, bool withDisabled = false) {
+  static Ref<TKWUserActionPackageDef> Read(StringView xml, TPackageReading reading = {}) {
     const auto package = New<TKWUserActionPackageDef>();
-    LoadPackage(*package, TXMLDocument::FromText(xml), withDisabled);
+    LoadPackage(*package, TXMLDocument::FromText(xml), reading);
     return package;
   }
-  static String Write(const TKWUserActionPackageDef& package) {
+  static String Write(TKWUserActionPackageDef& package) {
     return FromUtf8(SavePackage(package).GetBytes());
   }
   /// With something of everything.
@@ -116,8 +116,13 @@ TEST_F(PackageFile, ReadsOldAndRefusesWrongOnes) {
        u"EActionPackage: Unknown KWUserActionType : Foo"},
       {packageOf(u"name='x'", u"<options framehelptopic='Foo'/>"),
        u"EActionPackage: framehelptopic: 'Foo' is not a valid integer value"},
+      {packageOf(u"name='x'",
+                 u"<action><events><event name='E'><parameter name='A'/>"
+                 u"<parameter name='a'/></event></events></action>"),
+       u"Exception: Parameter : a - already exists!"},
   };
   for (const auto& [xml, error] : cases) EXPECT_EQ(MessageOf([&] { Read(xml); }), error);
+  EXPECT_EQ(Read(cases[1].XML, {.AnyVersion = true})->Name, u"x");
 
   const String old =
       packageOf(u"name='x'",
@@ -125,7 +130,7 @@ TEST_F(PackageFile, ReadsOldAndRefusesWrongOnes) {
                 u"typeenabled='0' type='RuntimeScript'><scripts><script name='OnExecute' "
                 u"scripttype='0'/></scripts></action>");
   EXPECT_TRUE(Read(old)->Actions.empty());
-  const auto package = Read(old, true);
+  const auto package = Read(old, {.WithDisabled = true});
   EXPECT_EQ(package->GetCommonScript(u"VBScript"), u"a");
   EXPECT_NE(Write(*package).find(u"type=\"PowerShell\""), String::npos);
 }
@@ -148,6 +153,45 @@ TEST_F(PackageFile, KeepsPackagesFromOthers) {
   LoadPackageFromStream(*New<TKWUserActionPackageDef>(), stream, u"hush");
   EXPECT_EQ(MessageOf([&] { LoadPackageFromStream(*New<TKWUserActionPackageDef>(), stream); }),
             u"EActionPackage: Incorrect password");
+}
+
+TEST_F(PackageFile, GivesItsPartsToAClipboard) {
+  const auto package = MakePackage(), other = New<TKWUserActionPackageDef>();
+  const auto& action = *package->Actions[0];
+  const auto copy = other->NewAction(u"New");
+  const std::pair<TDefinition, TDefinition> parts[] = {
+      {&package->Actions[0]->Properties[0], &copy->Properties.emplace_back()},
+      {&package->Actions[0]->Events[0], &copy->Events.emplace_back()},
+      {&package->Actions[0]->PropertyPages[1], &copy->NewPropertyPage(u"New")},
+      {&package->PropertyPages[0], &other->NewPropertyPage(u"New")},
+      {package->PropertySets[0].Get(), other->NewPropertySet(u"New").Get()}};
+  for (const auto& [part, place] : parts) {
+    LoadFromXML(place, GetXML(part));
+    EXPECT_EQ(GetXML(place), GetXML(part));
+  }
+  const auto whole = other->NewAction(u"Whole");
+  LoadFromXML(whole.Get(), GetXML(package->Actions[0].Get()));
+  EXPECT_EQ(whole->Scripts.size(), action.Scripts.size());
+  EXPECT_EQ(MessageOf([&] { LoadFromXML(&whole->Events[0], GetXML(parts[0].first)); }),
+            u"EActionPackage: This is no event: property");
+  // The scripts of a page get what they get in its place.
+  const auto getHeader = [](const TKWUserPropertyPageDef& page) {
+    return page.ReadData.GetScriptHeader(u"JavaScript") +
+           page.ReadData.GetScriptFooter(u"JavaScript");
+  };
+  EXPECT_EQ(getHeader(copy->PropertyPages[0]), u"function ReadData(Action, Page, Properties) {};");
+  EXPECT_EQ(getHeader(other->Options->NewOptionPage(u"Page")),
+            u"function ReadData(Page, Properties) {};");
+  EXPECT_TRUE(copy->NewSharedPageProxy(u"Shared").IsProxy);
+}
+
+TEST_F(PackageFile, TakesEachNameOnce) {
+  std::vector<TKWUserActionPropertyDef> properties = {{u"Name"}, {u"Value"}};
+  EXPECT_EQ(MessageOf([&] { InsertNew(properties, {u"name"}); }),
+            u"Exception: Property : name - already exists!");
+  InsertNew(properties, {u"First"}, 0);
+  InsertNew(properties, {u"Last"});
+  EXPECT_EQ(properties.front().Name + properties.back().Name, u"FirstLast");
 }
 
 TEST_F(PackageFile, TellsItsAuthorWhatIsWrong) {
