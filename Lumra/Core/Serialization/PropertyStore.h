@@ -27,15 +27,30 @@ class TPropertyStoreItem : public TWeakReferencedObject {
   bool GetAsBoolean() const { return GetValue().AsBoolean(); }
   double GetAsFloat() const { return GetValue().AsDouble(); }
 
+  /// As the package has it.
   const TKWUserActionPropertyDef Definition;
+  /// What it says of the property, unless the implementation of the action has changed that: it may
+  /// hide one because of the value of another.
+  template <auto Field> auto Get() const {
+    const std::shared_ptr<const TKWUserActionPropertyDef> changed = FChanged;
+    return (changed ? *changed : Definition).*Field;
+  }
+  /// Files hold it encrypted.
+  bool IsSecret() const { return Get<&TKWUserActionPropertyDef::Encrypted>(); }
 
  private:
-  bool GetEncrypted() const { return Definition.Encrypted; }
+  template <auto Field, class T> void Set(T value) {
+    const std::shared_ptr<const TKWUserActionPropertyDef> former = FChanged;
+    const auto changed = std::make_shared<TKWUserActionPropertyDef>(former ? *former : Definition);
+    (*changed).*Field = value;
+    FChanged = changed;
+  }
   void SetAsInteger(int64_t value) { SetValue(value); }
   void SetAsBoolean(bool value) { SetValue(value); }
   void SetAsFloat(double value) { SetValue(value); }
 
   TGuarded<Variant> FValue;
+  TGuarded<std::shared_ptr<const TKWUserActionPropertyDef>> FChanged;
 };
 
 /// The values of what an action package defines, in the order of the definitions. Names ignore

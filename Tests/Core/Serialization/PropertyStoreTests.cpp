@@ -40,6 +40,27 @@ TEST(PropertyStore, KeepsValuesOfTheirType) {
   EXPECT_EQ(MessageOf([&] { store->GetValue(u"None"); }), u"Exception: Property :None not found");
 }
 
+TEST(PropertyStore, CanBeChangedByTheImplementationOfAnAction) {
+  const auto store = New<TPropertyStore>();
+  store->Setup({{.Name = u"Key", .Category = u"Tools"}});
+  const auto property = DispatchFor(store->GetItem(0));
+  const auto use = [&](StringView name, std::optional<Variant> value = {}) {
+    const int member = property->GetIDOfName(name);
+    if (value) property->Invoke(member, TInvokeKind::Put, {&*value, 1});
+    return property->Invoke(member, TInvokeKind::Get, {});
+  };
+  EXPECT_EQ(use(u"Category").AsText(), u"Tools");
+  for (const StringView flag : {u"IsHidden", u"IsReadOnly", u"Encrypted"}) {
+    EXPECT_FALSE(use(flag).AsBoolean());
+    EXPECT_TRUE(use(flag, true).AsBoolean());
+  }
+  EXPECT_EQ(use(u"StringSubType", 2).AsInteger(), 2);
+  for (const StringView text : {u"Category", u"Alias", u"Description", u"FileFilter"}) {
+    EXPECT_EQ(use(text, u"x").AsText(), u"x");
+  }
+  EXPECT_TRUE(store->GetItem(0)->IsSecret());
+}
+
 /// A new object has the defaults, so the file must tell of a text that was emptied.
 TEST(PropertyStore, WritesWhatANewOneDoesNotHave) {
   class TWriter : public TNonReferenceCountedObject, public virtual ICustomPropertyWriter {

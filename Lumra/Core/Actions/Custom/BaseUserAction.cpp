@@ -192,8 +192,7 @@ void TKWBaseUserAction::UpdateProperty(const String& name, const String& value) 
   if (const auto property = FPropertyStore->FindProperty(name)) {
     const auto project = GetProject();
     const auto cipher = project ? project->GetCryptoAlgorithm() : TCryptoAlgorithm::Blowfish;
-    property->SetAsString(property->Definition.Encrypted ? TCryptoUtils::ReadSecret(cipher, value)
-                                                         : value);
+    property->SetAsString(property->IsSecret() ? TCryptoUtils::ReadSecret(cipher, value) : value);
   } else if (!GetActionDef()) {
     FUnknownValues.emplace_back(name, value);
   }
@@ -233,7 +232,7 @@ String TKWBaseUserAction::GetConditionalText(StringView tag) const {
 String TKWBaseUserAction::GetTagText(StringView name) const {
   if (name == u"Action Name") return FActionName;
   const auto property = FPropertyStore->FindProperty(name);
-  return property && !property->Definition.Encrypted ? property->GetAsString() : String();
+  return property && !property->IsSecret() ? property->GetAsString() : String();
 }
 
 String TKWBaseUserAction::GetFormattedDescription() const {
@@ -523,8 +522,9 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
     }
   }
   if (!variable.empty()) {
-    FOutput.resize(FOutput.find_last_not_of(u'\n') + 1);
-    SetVariable(variable, FOutput);
+    const Variant output = StringView(FOutput).substr(0, FOutput.find_last_not_of(u'\n') + 1);
+    FOutput = {};  // it may be long
+    SetVariable(variable, output);
   }
   String message;
   CheckProcessCleanExit(*process, message);
