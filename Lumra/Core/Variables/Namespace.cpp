@@ -184,36 +184,38 @@ void TVariableNamespace::PostValue(IMessageChannel& channel, IVariable& variable
 }
 
 void TVariableNamespace::SetVariableValue(StringView name, const Variant& value) {
-  ChangeVariable(name, value, [&](IVariable& variable) {
+  ChangeVariable(name, value, [&](IVariable& variable) -> std::optional<Variant> {
     variable.SetAsVariant(value);
-    return value;
+    return std::nullopt;
   });
 }
 
 void TVariableNamespace::AppendToVariable(StringView name, StringView separator,
                                           const Variant& value) {
-  ChangeVariable(name, value, [&](IVariable& variable) -> Variant {
+  ChangeVariable(name, value, [&](IVariable& variable) -> std::optional<Variant> {
     return variable.AppendText(separator, value);
   });
 }
 
-/// The change gives the new value.
-void TVariableNamespace::ChangeVariable(StringView name, const Variant& value,
-                                        const std::function<Variant(IVariable&)>& change) {
+/// The change gives the new value, unless it is the given one, which may be long.
+void TVariableNamespace::ChangeVariable(
+    StringView name, const Variant& value,
+    const std::function<std::optional<Variant>(IVariable&)>& change) {
   // Whoever has locked the namespace is alone with its values. But no macro is expanded under the
   // lock, and no object of a script asked for its value.
   std::unique_lock lock(FLock);
   const auto variable = ResolveVariable(name);
   if (!variable) return;
   if (variable->GetIsMacro() || value.AsObject()) lock.unlock();
-  const Variant changed = change(*variable);
+  const std::optional<Variant> changed = change(*variable);
   if (lock) lock.unlock();
 
   const auto channel = GetMessageChannel();
   if (!channel || !channel->GetEnabled()) return;
   const bool isHeard = channel->HasSubscribers();
   if (isHeard) {
-    PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : changed, false);
+    const Variant& shown = changed ? *changed : value;
+    PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : shown, false);
   }
   if (KindChanges() == 0) return;  // there has never been a macro
   if (variable->GetVariableScope() == vtSystem) return;

@@ -95,7 +95,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   /// An empty one, with the name, scope, parent and message channel of this.
   Ref<TVariableNamespace> NewBeside() const;
   void ChangeVariable(StringView name, const Variant& value,
-                      const std::function<Variant(IVariable&)>& change);
+                      const std::function<std::optional<Variant>(IVariable&)>& change);
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                          TVariableScopes excluded, const TVariableExpanderFunc& expander,
                          bool withProxies);
