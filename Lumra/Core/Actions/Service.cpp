@@ -57,9 +57,12 @@ void TCoreActionService::RegisterCustomAction(TKWActionTypeData type, const Stri
   if (serializeAs.empty()) {
     throw Exception(u"Action [" + type.Name + u"] had no serialize as value");
   }
-  // In a file the name is enough to tell the first type that has it.
-  if (!TSerializationRegistry::FindClass(serializeAs)) {
+  // In a file the name is enough to tell the first type that has it, as long as there is one.
+  String id;
+  if (!TSerializationRegistry::FindClass(serializeAs, &id)) {
     TSerializationRegistry::RegisterProxy(*type.ActionClass, serializeAs, type.ActionTypeID);
+  } else if (!id.empty() && !FTypesByID.contains(id)) {
+    TSerializationRegistry::ChangeProxy(serializeAs, type.ActionTypeID);
   }
   TSerializationRegistry::RegisterClass(*type.ActionClass, serializeAs);
   const TIcon image = TBitmapUtils::ReadIcon(icon);

@@ -142,7 +142,13 @@ bool TKWCustomActionServices::RegisterPackage(const TLoadedPackage& loaded, bool
 
   bool hasActions = false;
   for (const auto& action : package->Actions) {
-    if (CustomActionTypes().Find(action->ActionID).Definition) {
+    const auto known = CustomActionTypes().Find(action->ActionID);
+    if (known.Package == package) {
+      Report(erCustomErrorMessage, package->FileName,
+             action->Name + u": Its id is that of " + known.Definition->Name);
+      continue;
+    }
+    if (known.Definition) {
       const String detail = description.empty() ? String() : u" (" + description + u")";
       Report(erCustomErrorMessage, {},
              u"WARNING : " + package->FileName + detail +

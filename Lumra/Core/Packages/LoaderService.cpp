@@ -70,9 +70,9 @@ void TCorePackageLoaderService::LoadPackages(bool isIDE, bool isVerbose,
                                              const String& exclusiveList,
                                              const TPackageLoadFeedbackProc& feedback) {
   for (const String& entry : SplitPackageList(exclusiveList)) {
-    const size_t end = std::min(entry.find(u'='), entry.size());
-    const String description = entry.substr(std::min(end + 1, entry.size()));
-    FKnownPackages.push_back({entry.substr(0, end), description.empty() ? entry : description});
+    const size_t end = entry.find(u'=');
+    FKnownPackages.push_back(
+        {entry.substr(0, end), end == entry.npos ? entry : entry.substr(end + 1)});
   }
   if (exclusiveList.empty()) {
     TKWPackagesList list;
@@ -92,8 +92,10 @@ void TCorePackageLoaderService::LoadPackages(bool isIDE, bool isVerbose,
     const bool isNew = met.emplace(ExtractFileName(package.File)).second;
     if (package.IsLoaded || !isNew) {
       if (FErrorCallback) {
+        const String& description =
+            package.Description.empty() ? u" - No Description - " : package.Description;
         FErrorCallback(TPackageErrorReason::erAlreadyLoaded,
-                       package.File + u" (" + package.Description + u")", {});
+                       package.File + u" (" + description + u")", {});
       }
       continue;
     }

@@ -46,17 +46,20 @@ class TCorePackageLoaderService {
   bool LoadPackage(const String& fileName, IPackageLoadContext& context);
   bool IsPackageLoaded(StringView fileName) const;
 
+  const TPackageLoadErrorCallback& GetErrorCallback() const { return FErrorCallback; }
   void SetErrorCallback(const TPackageLoadErrorCallback& callback) { FErrorCallback = callback; }
 
- private:
   struct TKnownPackage {
     String File, Description;
     bool IsLoaded = false;
   };
+  /// All that were to be loaded, each time that somebody asked for them.
+  const std::vector<TKnownPackage>& GetKnownPackages() const { return FKnownPackages; }
 
+ private:
   void Load(TKnownPackage& package, IPackageLoadContext& context);
 
-  std::vector<TKnownPackage> FKnownPackages;  // each call adds its own
+  std::vector<TKnownPackage> FKnownPackages;
   TPackageLoadErrorCallback FErrorCallback;
 };
 

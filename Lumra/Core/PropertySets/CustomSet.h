@@ -17,6 +17,7 @@ class TKWCustomPropertySetObject : public TKWPropertySetObject,
     return ClassInfoOf<TKWCustomPropertySetObject>();
   }
 
+  void CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) override;
   /// Puts the properties of the definition, with their defaults, in the place of all others.
   void Setup(const IKWUserPropertySetDef& definition);
   Ref<TPropertyStore> GetPropertyStore() const { return FPropertyStore; }

@@ -61,6 +61,10 @@ void TSerializationRegistry::RegisterProxy(const TClassInfo& info, const String&
   throw Exception(u"Serialization type name : " + serializeName + u" is already registered!");
 }
 
+void TSerializationRegistry::ChangeProxy(StringView serializeName, const String& id) {
+  Registrations().ClassesBySerializeName.find(serializeName)->second.Id = id;
+}
+
 void TSerializationRegistry::RegisterClassAlias(const TClassInfo& info,
                                                 const String& oldClassName) {
   Registrations().ClassAliases[oldClassName] = info.Name;

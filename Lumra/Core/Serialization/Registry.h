@@ -32,6 +32,8 @@ class TSerializationRegistry {
   template <class... T> static void RegisterClasses() { (RegisterClass(ClassInfoOf<T>()), ...); }
   /// A class that stands for kinds told apart by an identifier. Exception for a name that is taken.
   static void RegisterProxy(const TClassInfo& info, const String& serializeName, const String& id);
+  /// The name stands for another kind from now on.
+  static void ChangeProxy(StringView serializeName, const String& id);
   static void RegisterClassAlias(const TClassInfo& info, const String& oldClassName);
   static void RegisterEnumValueAlias(const TTypeInfo& type, const String& oldName,
                                      const String& newName);
