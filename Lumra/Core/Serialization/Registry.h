@@ -52,7 +52,8 @@ class TSerializationRegistry {
 
   /// Asked by all readers; empty unless a host sets it.
   static TClassNotFoundProc& ClassNotFoundProc();
-  /// What a reader does about a class that it did not find: throws if the host wants it to.
+  /// What a reader does about a class that it did not find: throws if the host wants it to, or else
+  /// complains.
   static void ReportClassNotFound(const String& className);
 };
 

@@ -66,7 +66,7 @@ TEST(ActionScripts, AreDeclaredByTheirNames) {
   action->Load(u"afterAction", u"b");
   action->Load(u"OnWait", u"c");
   EXPECT_EQ(testing::internal::GetCapturedStderr(),
-            "Unknown script : afterAction of Build\nUnknown script : OnWait of Build\n");
+            "Unknown script : afterAction\nUnknown script : OnWait\n");
   EXPECT_EQ(action->GetDeclarations(), String(standard) + u"OnWait(Seconds); ");
   EXPECT_EQ(action->GetScriptByName(u"AFTERACTION")->GetScript(), u"a");
   action->ClearScripts();

@@ -49,7 +49,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
   void SkipWhiteSpace();
   void SkipLineEnds();
   void SkipBlanks();
-  void SetProperty(TSerializableObject& object, StringView name, StringView value, int line);
+  void SetProperty(TSerializableObject& object, StringView name, StringView value);
 
   // Each takes what its name says from the text, or reports an error and gives false.
   bool MatchObject(TSerializableObject& object);

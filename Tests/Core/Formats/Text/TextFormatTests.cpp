@@ -221,17 +221,18 @@ TEST_F(TextFormat, ReadsWhatPeopleWrite) {
 }
 
 TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
-  testing::internal::CaptureStdout();
+  testing::internal::CaptureStderr();
   const auto item = LoadItem(
       u"isshown = flase\ncount = 5s\nkind = btNone\nkinds = [btNone]\nfactor = much\n"
       u"isshown = 0\ncount = -1\nbig = 5000000000\nkind = BTDOUBLE");
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "IsShown in line 5: flase is no value of Boolean\n"
-            "Count in line 6: 5s is no value of Integer\n"
-            "Kind in line 7: btNone is no value of TVariableType\n"
-            "Kinds in line 8: btNone is no value of TVariableTypes\n"
-            "Factor in line 9: 'much' is not a valid number\n"
-            "Count in line 11: Count must not be negative\n");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Line 5: IsShown : \"flase\" is neither true nor false\n"
+            "Line 6: Count : \"5s\" is no whole number from -2147483648 to 2147483647\n"
+            "Line 7: Kind : \"btNone\" is none of btVariant, btString, btInteger, btDouble, "
+            "btDateTime, btBoolean, btPassword\n"
+            "Line 8: Kinds : btNone is no value of TVariableTypes\n"
+            "Line 9: Factor : 'much' is not a valid number\n"
+            "Line 11: Count : Count must not be negative\n");
   EXPECT_TRUE(!item->IsShown && item->Kind == TVariableType::btDouble);
 }
 
@@ -239,8 +240,8 @@ TEST_F(TextFormat, TellsOfWhatIsUnknownOrMissing) {
   testing::internal::CaptureStderr();
   EXPECT_EQ(Load(u"project\nbegin\nitem\nbegin\nnmae = x\nname = x\n")->Children.size(), 1u);
   EXPECT_EQ(testing::internal::GetCapturedStderr(),
-            "Unknown property : nmae in line 5\n"
-            "Missing end : 2 at the end of the project. Is the file whole?\n");
+            "Line 5: Unknown property : nmae\n"
+            "Line 7: Missing end : 2 at the end of the project. Is the file whole?\n");
 }
 
 TEST_F(TextFormat, FindsTheEndOfAScript) {
