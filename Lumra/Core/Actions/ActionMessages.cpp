@@ -20,7 +20,10 @@ void TKWAction::SendProgress(const String& status, int progress) {
   FLog.SendProgress(status, progress);
 }
 void TKWAction::SuspendMonitoring() { ++FLog.MonitoringSuspended; }
-void TKWAction::ResumeMonitoring() { --FLog.MonitoringSuspended; }
+void TKWAction::ResumeMonitoring() {
+  int depth = FLog.MonitoringSuspended;
+  while (depth > 0 && !FLog.MonitoringSuspended.compare_exchange_weak(depth, depth - 1)) continue;
+}
 
 void TKWAction::SendMetricInt(const String& category, const String& name, int value,
                               bool isSingleton) {

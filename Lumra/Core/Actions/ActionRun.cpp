@@ -302,7 +302,12 @@ void TKWAction::SetErrorsInfo(const String& errors, const String& actionDescript
 
 String TKWAction::GetErrorActionDescription() {
   const String given = FLog.GetErrorActionDescription();
-  return given.empty() ? SafeExpandExpression(GetDescription(), false) : given;
+  if (!given.empty()) return given;
+  try {
+    return SafeExpandExpression(GetDescription(), true);
+  } catch (const Exception&) {
+    return GetDescription();  // with the reference that may be the cause
+  }
 }
 
 void TKWAction::ResetBuildStatus() {

@@ -249,6 +249,7 @@ TEST(OutputMonitors, SeeAllThatTheActionLogs) {
     monitor->SetMatchString(text);
     action->AddChildObject(monitor);
   }
+  action->ResumeMonitoring();  // one call too many
   for (int run = 0; run < 2; ++run) {
     const auto context = New<TFakeContext>();
     action->StartAction(context);

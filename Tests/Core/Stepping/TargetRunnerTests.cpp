@@ -147,6 +147,28 @@ TEST_F(TargetRunner, FailsWhereNothingCatches) {
   EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->ErrorActionID, u"");
 }
 
+TEST_F(TargetRunner, NamesTheFailureThatHasEndedTheBuild) {
+  const auto called = AddTarget(u"Called");
+  const auto cause = Add<TRaise>(Add<TTry>(called), u"compiler failed");
+  const auto finallyAction = Add<TFinally>(called);
+  Add<TRaise>(Add<TTry>(finallyAction), u"no temporary folder");
+  Add<TCatch>(finallyAction);
+  Add<TEnd>(finallyAction);
+  Add<TEnd>(called);
+  Add<TRunTarget>(Add<TTry>(Default), u"Called");
+  const auto catchAction = Add<TCatch>(Default);
+  Add<TEnd>(Default);
+  Run();
+  EXPECT_TRUE(GetBuildResult());
+  EXPECT_EQ(catchAction->Caught, u"Raise Exception [compiler failed]: compiler failed");
+
+  Runner->SetTargetsToRun(Application, {u"Called"});
+  Run();
+  EXPECT_FALSE(GetBuildResult());
+  EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->ErrorActionID, cause->GetObjectID());
+  EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"compiler failed");
+}
+
 TEST_F(TargetRunner, CountsErrorsAndGoesOnAfterThoseThatAreIgnored) {
   for (const char16_t* name : {u"KWERRORCOUNT", u"KWIGNOREDERRORS"}) {
     Project->GetVariables()->AddVariable({.Name = name, .DefaultValue = u"0"});

@@ -59,7 +59,10 @@ void TKWForLoop::TakeBounds() {
   const auto take = [&](int value, bool usesVariable, const String& variable) {
     if (!usesVariable) return value;
     if (!IsVariableDefined(variable)) throw Exception(u"Variable not defined : " + variable);
-    return FromVariant<int>(GetVariableValue(variable));
+    const Variant bound = GetVariableValue(variable);
+    // Else one that nobody has set would pass for a 0, and the loop for one that is done.
+    if (Trim(bound.AsText()).empty()) throw Exception(u"Variable has no value : " + variable);
+    return FromVariant<int>(bound);
   };
   FStart = take(FFromValue, FUseFromVariable, FFromVariable);
   FEnd = take(FToValue, FUseToVariable, FToVariable);

@@ -51,6 +51,7 @@ TEST_F(Loops, ForCounts) {
 }
 
 TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
+  Defined.push_back({u"EMPTY", TVariableType::btString});
   const struct {
     StringView Settings, Error;
   } cases[] = {
@@ -58,6 +59,7 @@ TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
        u"E Failing because there are no iterations to perform."},
       {u"kwvariable = NONE; ", u"E Iterator variable NONE has not been defined."},
       {u"usestepvariable = true; stepvariable = NONE; ", u"E Variable not defined : NONE"},
+      {u"usetovariable = true; tovariable = EMPTY; ", u"E Variable has no value : EMPTY"},
   };
   for (const auto& [settings, error] : cases) {
     ValuesOf(settings);

@@ -69,6 +69,14 @@ TEST_F(TryBlock, SkipsItsCatchWhenNothingFails) {
                     u"end; action.end; begin; end"),
               ElementsAre(u"I Switch value: cleanup"));
   EXPECT_EQ(At(u"1")->GetStatusText(), u"Skipped");
+
+  // Nor when something has failed in an earlier run, which began elsewhere.
+  LogOf(
+      u"action.try; begin; action.raise; begin; exceptionmessage = boom; end; action.comment; "
+      u"begin; end; action.switch; begin; switchvalue = last; end; end; action.catch; begin; "
+      u"action.switch; begin; switchvalue = caught; end; end; action.end; begin; end");
+  Runner->GetProjectTask()->SetupForRunFrom(Default, At(u"0.2"));
+  EXPECT_THAT(Run(), ElementsAre(u"I Switch value: last"));
 }
 
 TEST_F(TryBlock, LetsFailuresAndStopsPassThroughFinally) {
@@ -98,6 +106,8 @@ TEST_F(TryBlock, RaiseExceptionFailsWithItsMessage) {
   EXPECT_EQ(At(u"0")->GetErrorActionDescription(), u"Raise Exception [boom *****]");
   EXPECT_THAT(LogOf(u"action.raise; begin; exceptionmessage = \"\"; end"), IsEmpty());
   EXPECT_FALSE(Runner->GetRunResult());
+  LogOf(u"action.raise; begin; exceptionmessage = \"%NONE% 50%\"; end");
+  EXPECT_EQ(At(u"0")->GetErrorActionDescription(), u"Raise Exception [%NONE% 50%]");
 
   const auto log =
       LogOf(u"action.raise; begin; exceptionmessage = boom; logactionproperties = true; end");
