@@ -157,10 +157,31 @@ TEST_F(ApplicationLog, MakesAPage) {
                       .HTMLStyle = TLogExportHTMLStyle::Custom});
             }),
             u"ExportIOException: Stylesheet not found: /mine.xsl");
-  EXPECT_EQ(
-      MessageOf([] { TransformLog(u"/none.xml", {.FileName = u"/tmp/o.html"}, {}, nullptr); }),
-      u"ExportIOException: XML file not found: /none.xml");
+  EXPECT_EQ(MessageOf([] {
+              TransformLog(u"/none.xml", {u"/tmp/o.html", TExportFormat::efHTML}, {}, nullptr);
+            }),
+            u"ExportIOException: XML file not found: /none.xml");
   EXPECT_EQ(temporaryFiles(), before);
+}
+
+TEST_F(ApplicationLog, ShowsTheCauseAndNoErrorThatWasHandled) {
+  Load(Write(
+      u"demo.kwp8",
+      u"action.try\nbegin\nmaxretryattempts = 1\naction.raise\nbegin\n"
+      u"exceptionmessage = handled\nend\nend\naction.catch\nbegin\nend\naction.end\nbegin\nend\n"
+      u"action.try\nbegin\naction.raise\nbegin\nexceptionmessage = cause\nend\nend\n"
+      u"action.catch\nbegin\naction.raise\nbegin\nexceptionmessage = again\nend\nend\n"
+      u"action.end\nbegin\nend"));
+  RunBuild();
+  const String page = Export({GetPath(u"o.html"),
+                              TExportFormat::efHTML,
+                              {eoIncludeActionOutput, eoIncludeHeading, eoIncludeSummary}});
+  std::vector<String> errors;
+  for (size_t at = 0; (at = page.find(u"<article>", at)) != page.npos; ++at) {
+    const size_t start = page.find(u"[", at) + 1;
+    errors.push_back(page.substr(start, page.find(u"]", start) - start));
+  }
+  EXPECT_THAT(errors, testing::ElementsAre(u"cause", u"again"));
 }
 
 TEST_F(ApplicationLog, CanBeSentThroughAPipe) {

@@ -15,7 +15,8 @@ struct TKWLogItem {
   // Only a look into the log would tell.
   static constexpr bool HasMessages = true, HasChildActions = false;
 
-  TDateTime GetRunTime() const { return {EndTime.Value - StartTime.Value}; }
+  /// Up to now while it runs.
+  TDateTime GetRunTime() const;
 
   int64_t LogID = 0;
   int64_t ParentLogID = 0;  // of the run or build that it belongs to

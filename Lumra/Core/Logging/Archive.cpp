@@ -21,7 +21,7 @@ void TKWLogArchive::Open(const String& fileName, bool isReadOnly,
     FDatabase = nullptr;
     FFileName = SanitiseLogFileName(fileName);
     FDatabase = std::make_unique<TKWLogArchiveDBImpl>(FFileName, isReadOnly, progress);
-    FHasFailed = false;
+    FFailure.clear();
   } catch (const EDatabaseError& error) {
     if (error.Cause != EDatabaseError::Damaged || isReadOnly) throw;
     RecoverFromBrokenLogFile(error);
@@ -148,7 +148,7 @@ void TKWLogArchive::BeginNewLog(String& report) {
         LineBreak);
   }
   FDatabase = std::make_unique<TKWLogArchiveDBImpl>(FFileName, false, TDBProgressCallback());
-  FHasFailed = false;
+  FFailure.clear();
 }
 
 int TKWLogArchive::GetLogCount() const { return Call(&TKWLogArchiveDBImpl::GetBuildCount); }
@@ -189,19 +189,19 @@ bool TKWLogArchive::Receive(const TMessage& record) {
   const std::lock_guard lock(FLock);
   if (isStart) {
     FBuildRunning = true;
-    FHasFailed = false;
+    FFailure.clear();
   }
-  if (!FDatabase || FDatabase->GetReadOnly() || (FHasFailed && !isEnd)) return false;
+  if (!FDatabase || FDatabase->GetReadOnly() || (!FFailure.empty() && !isEnd)) return false;
   try {
     if (isStart) {
       FDatabase->StartBuild(static_cast<const TCoreBuildStartMessage&>(record));
     } else if (isEnd) {
-      FDatabase->EndBuild(static_cast<const TCoreBuildEndMessage&>(record), FMaxEntries);
+      FDatabase->EndBuild(static_cast<const TCoreBuildEndMessage&>(record), FMaxEntries, FFailure);
     } else {
       FDatabase->Write(record);
     }
-  } catch (const EDatabaseError&) {
-    if (std::exchange(FHasFailed, true)) return false;  // the user knows
+  } catch (const EDatabaseError& error) {
+    if (!std::exchange(FFailure, error.GetMessage()).empty()) return false;  // the user knows
     throw;
   }
   return true;

@@ -53,7 +53,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   mutable TCriticalSection FLock;
   String FFileName;  // the last one asked for
   std::unique_ptr<TKWLogArchiveDBImpl> FDatabase;
-  bool FHasFailed = false;  // since the build has started
+  String FFailure;  // that of the build which runs
   std::atomic<int> FMaxEntries = 25;
   std::atomic<bool> FBuildRunning = false;
   TEvent FHasFinished;

@@ -61,28 +61,30 @@ void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
   FDatabase->Commit();
 }
 
-void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuilds) {
+void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuilds,
+                                   StringView reasonOfLoss) {
   if (!FBuild) return;
   const auto build = std::exchange(FBuild, nullptr);
   const auto lock = FDatabase->Lock();
   try {
+    RaiseCommitError();
     BeginChanges();
-    build->EndBuild(message);
+    build->EndBuild(message, reasonOfLoss);
     MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
         ORDER BY LogID DESC LIMIT ?))",
                   {maxBuilds});
     FDatabase->Commit();
-  } catch (const EDatabaseError&) {
+  } catch (const EDatabaseError& error) {
     // A full disk has room again without the rows that it could not take.
     if (FDatabase->IsInTransaction()) FDatabase->Execute("ROLLBACK");
-    build->EndBuild(message);
+    build->EndBuild(message, reasonOfLoss.empty() ? error.GetMessage() : reasonOfLoss);
   }
 }
 
 void TKWLogArchiveDBImpl::Write(const TMessage& message) {
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
-  if (const auto error = std::exchange(FCommitError, nullptr)) std::rethrow_exception(error);
+  RaiseCommitError();
   BeginChanges();
   FBuild->Write(message);
 }
@@ -92,6 +94,10 @@ void TKWLogArchiveDBImpl::BeginChanges() {
   FDatabase->Execute("BEGIN IMMEDIATE");
   FBegin = TClock::now();
   FHasWork.Set();
+}
+
+void TKWLogArchiveDBImpl::RaiseCommitError() {
+  if (const auto error = std::exchange(FCommitError, nullptr)) std::rethrow_exception(error);
 }
 
 void TKWLogArchiveDBImpl::TerminateBuild() {

@@ -24,7 +24,8 @@ class TKWLogArchiveDBImpl {
 
   // What a build tells.
   void StartBuild(const TCoreBuildStartMessage& message);
-  void EndBuild(const TCoreBuildEndMessage& message, int maxBuilds);
+  /// The reason is that of a write which has failed since the start, if any.
+  void EndBuild(const TCoreBuildEndMessage& message, int maxBuilds, StringView reasonOfLoss);
   void Write(const TMessage& message);
   void TerminateBuild();
 
@@ -46,6 +47,7 @@ class TKWLogArchiveDBImpl {
 
   /// Under the lock. The disk keeps each commit waiting, so one takes all changes of two seconds.
   void BeginChanges();
+  void RaiseCommitError();
   void Maintain();
   /// For how many milliseconds there is nothing to do.
   int DoMaintenance();

@@ -17,7 +17,8 @@ class TBuildWriter {
 
   /// Whatever else the record tells.
   void Write(const TMessage& message);
-  void EndBuild(const TCoreBuildEndMessage& message);
+  /// Drops what is not written yet if something is lost already, which the log then tells.
+  void EndBuild(const TCoreBuildEndMessage& message, StringView reasonOfLoss = {});
   int64_t GetLogID() const { return FLogID; }
 
  private:

@@ -67,6 +67,10 @@ static std::map<String, String> GetParameters(const TLogExport& settings, const 
 
 void TransformLog(const String& xmlFileName, const TLogExport& settings, const String& startedBy,
                   IStringExpand* expander) {
+  if (settings.Format != TExportFormat::efHTML) {
+    throw Exception(settings.Format == TExportFormat::efXML ? u"XML is no longer transformed!"
+                                                            : u"Text is no longer transformed!");
+  }
   if (!FileExists(xmlFileName)) throw ExportIOException(u"XML file not found: " + xmlFileName);
   const String styleSheet = GetStyleSheet(settings);
   if (!FileExists(styleSheet)) throw ExportIOException(u"Stylesheet not found: " + styleSheet);

@@ -395,6 +395,40 @@ TEST_F(LogArchive, CanBeReadWhenABuildCouldNotBegin) {
   EXPECT_EQ(Log->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, TellsWhatItLacks) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  const auto tellMuch = [&] {
+    for (int i = 0; i < 300; ++i) Tell(u"Compile", String(30000, u'x'));
+  };
+  // The disk is full in the middle of a build, or only when its last rows are written.
+  for (const bool isAtEnd : {false, true}) {
+    SCOPED_TRACE(isAtEnd);
+    StartBuild();
+    StartTarget(u"Default");
+    StartAction(u"Compile");
+    {
+      const TFullDisk disk(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) + 30000);
+      if (isAtEnd) {
+        for (int i = 0; i < 90; ++i) Tell(u"Compile", String(30000, u'x'));
+        EndBuild();
+      } else {
+        EXPECT_THROW(tellMuch(), EDatabaseError);
+      }
+    }
+    if (!isAtEnd) EndBuild();
+    const auto build = Log->GetLatestBuildHistoryItem();
+    EXPECT_TRUE(build->GetResult());
+    const TKWLogExportOptions options = {TKWLogExportOption::eoIncludeXMLRoot};
+    build->ExportBuildLog({PathOf(u"o.txt"), TExportFormat::efText, options}, {}, {}, {});
+    const String text = TFileReader::LoadFromFile(PathOf(u"o.txt")).Text;
+    EXPECT_NE(text.find(u"This log is incomplete, as not all could be written: "), text.npos);
+  }
+  Log->Close();
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWBuildHistory"
+      WHERE LastError LIKE 'This log is incomplete%')"),
+            2);
+}
+
 TEST_F(LogArchive, GoesOnWithACopy) {
   Log->Open(PathOf(u"a.kwl8"));
   StartBuild();

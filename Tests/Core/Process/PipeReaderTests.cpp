@@ -10,6 +10,8 @@ TEST(PipeReader, MakesLinesOfPieces) {
       {{"a\r", "\nb\n\n"}, {u"a", u"b", u""}},
       {{"\r1 %\r2 %\r", "\r\n\r\ndone"}, {u"1 %", u"2 %", u"", u"done"}},
       {{{"a\0b\ac\td\n", 8}}, {u"a bc\td"}},
+      {{"\x1B[1;33mwarn", "ing:\x1B[", "0m x\n\x1B]0;title\a\x1B[31merror\x1B(B\x1B[m: y\n"},
+       {u"warning: x", u"error: y"}},
       {{"\xE2\x82", "\xAC\n\xC3"}, {u"€", u"\xFFFD"}},
   };
   for (const auto& [pieces, expected] : cases) {
