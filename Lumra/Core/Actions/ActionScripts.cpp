@@ -67,8 +67,12 @@ IKWActionScript& TKWAction::AddScript(const String& name) {
 }
 
 void TKWAction::AddChildScript(const Ref<IKWActionScript>& script) {
-  if (IsComment()) return;
   const String name = script->GetName();
+  if (IsComment()) {
+    if (HasText(script))
+      Complain(u"A comment runs no script, an action group can have one : " + name);
+    return;
+  }
   const auto known = GetScriptByName(name);
   if (known && known->GetName() == name) {
     std::ranges::replace(FScripts, known, script);

@@ -192,6 +192,15 @@ begin
       begin
         anything = 1
       end
+      action.comment
+      begin
+        description = Notes
+        action.script
+        begin
+          name = BeforeAction
+          script = x
+        end
+      end
     end
   end
   vairable = x
@@ -203,8 +212,9 @@ begin
       u"Line 12, \"Deploy\": Unknown script : BeforeActoin\n"
       u"Line 19, \"Deploy\": PauseInterval : \"0.05\" is no whole number from 0 to 4294967295\n"
       u"Line 22: Unknown type : action.tset\n"
-      u"Line 28: Unknown property : vairable\n"
-      u"Line 29: Missing end : 1 at the end of the project. Is the file whole?\n");
+      u"Line 29, \"Notes\": A comment runs no script, an action group can have one : BeforeAction\n"
+      u"Line 37: Unknown property : vairable\n"
+      u"Line 38: Missing end : 1 at the end of the project. Is the file whole?\n");
 
   ReplaceFile(PathOf(u"a.kwx8"), R"(<kestrelworks><project><target><rootaction>
     <action.test>

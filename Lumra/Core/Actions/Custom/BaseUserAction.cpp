@@ -58,6 +58,13 @@ void TKWBaseUserAction::CreateEx(const Ref<ISerializable>& parent, const String&
   if (!id.empty()) SetActionTypeID(id);
 }
 
+void TKWBaseUserAction::AddChildObject(const Ref<ISerializable>& child) {
+  // Only the missing package would know its scripts.
+  const auto script = Supports<IKWActionScript>(child);
+  if (script && !GetActionDef()) AddScript(script->GetName());
+  TKWMultiExecAction::AddChildObject(child);
+}
+
 String TKWBaseUserAction::GetActionTypeID() const { return GetActionDef() ? FTypeID : String(); }
 
 void TKWBaseUserAction::SetActionTypeID(const String& id) {

@@ -39,6 +39,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
 
   /// What no package defines keeps the name that it has in the file.
   void CreateEx(const Ref<ISerializable>& parent, const String& serializeAs) override;
+  void AddChildObject(const Ref<ISerializable>& child) override;
 
   /// Empty while no package defines the type. The action then keeps its ID and its values.
   String GetActionTypeID() const override;
