@@ -67,6 +67,8 @@ class TXMLNode {
   String GetText() const;
   /// The node as it stands in a file.
   String GetXML() const;
+  /// Where an element was read, from 1 on. 0 for others.
+  int GetLine() const { return int(FData->Line); }
 
   /// Declarations of namespaces are among them.
   std::span<const TXMLAttribute> GetAttributes() const {
@@ -107,6 +109,7 @@ class TXMLNode {
   struct TMemory;
   struct TData {
     TXMLKind Kind = TXMLKind::None;
+    uint32_t Line : 24 = 0;  // which takes no room of its own
     uint32_t AttributeCount = 0;
     TXMLAttribute* Attributes = nullptr;  // room for the next power of two
     StringView Name = {}, Value = {};

@@ -87,6 +87,7 @@ class TXMLLoader {
     FinishText(false);
     if (++FDepth > TXMLDocument::MaxDepth) return Refuse(TXMLDocument::TooDeep);
     FElement = FElement.Insert(TXMLKind::Element, Widen(name, FName), {}, {});
+    FElement.FData->Line = XML_GetCurrentLineNumber(FParser.get());
     for (; *attributes; attributes += 2) {
       FElement.AddAttribute(Widen(attributes[0], FName), Widen(attributes[1], FValue));
     }

@@ -224,11 +224,26 @@ begin
     <action.tset/>
   </rootaction></target></project></kestrelworks>)");
   EXPECT_EQ(MessageOf([&] { Load(PathOf(u"a.kwx8")); }), u"Exception: refused");
+  EXPECT_EQ(
+      told,
+      u"Line 3, \"Deploy\": Unknown script : BeforeActoin\n"
+      u"Line 4, \"Deploy\": PauseInterval : \"0.05\" is no whole number from 0 to 4294967295\n"
+      u"Line 4, \"Deploy\": Unknown property : tilte\n"
+      u"Line 6: Unknown type : action.tset\n");
+
+  ReplaceFile(PathOf(u"a.kwp7"),
+              R"(<LMXML><Object Class="TKWProject"><Object Class="TTargetCollection">
+    <Object Class="TTarget"><Object Class="TRootAction">
+      <Object Class="TTestAction">
+        <Property name="Description" type="String">Deploy</Property>
+        <Object Class="TBuildScript"><Property name="Name" type="String">BeforeActoin</Property></Object>
+      </Object>
+      <Object Class="TNobodyKnows"/>
+  </Object></Object></Object></Object></LMXML>)");
+  EXPECT_EQ(MessageOf([&] { Load(PathOf(u"a.kwp7")); }), u"Exception: refused");
   EXPECT_EQ(told,
-            u"\"Deploy\": Unknown script : BeforeActoin\n"
-            u"\"Deploy\": PauseInterval : \"0.05\" is no whole number from 0 to 4294967295\n"
-            u"\"Deploy\": Unknown property : tilte\n"
-            u"Unknown type : action.tset\n");
+            u"Line 5, \"Deploy\": Unknown script : BeforeActoin\n"
+            u"Line 7: Unknown type : TNobodyKnows\n");
   ComplaintsProc() = nullptr;
 }
 

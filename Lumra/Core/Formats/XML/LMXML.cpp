@@ -82,6 +82,7 @@ static Ref<ISerializable> NewObject(TXMLNode element, const Ref<ISerializable>& 
 static void ReadContent(TSerializableObject& object, TXMLNode element,
                         const Ref<ISerializable>& root) {
   for (const TXMLNode child : element) {
+    TProjectReading::SetLine(child.GetLine());
     if (child.GetName() == u"Property") {
       ReadProperty(object, child);
     } else if (child.GetName() == u"CustomProperty") {
@@ -92,7 +93,9 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
         });
       }
     } else if (child.GetName() == u"Object") {
-      if (const auto read = NewObject(child, &object, root)) object.AddChildObject(read);
+      const auto read = NewObject(child, &object, root);
+      TProjectReading::SetLine(child.GetLine());
+      if (read) object.AddChildObject(read);
     }
   }
 }

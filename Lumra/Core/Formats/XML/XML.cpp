@@ -55,6 +55,7 @@ static Ref<TSerializableObject> NewObject(const TClassInfo& info, TXMLNode eleme
 static void ReadMember(TSerializableObject& object, TXMLNode element,
                        const Ref<ISerializable>& project) {
   constexpr StringView CustomPrefix = u"as.";
+  TProjectReading::SetLine(element.GetLine());
   String name = LowerCase(element.GetName());
   const auto value = [&] { return UnEscapeForXML(element.GetFirstChild().GetValue()); };
   if (name.starts_with(CustomPrefix)) {
@@ -69,6 +70,7 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
     SetStoredText(object, *property, value(), *project);
   } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
     const auto child = NewObject(*info, element, &object, project);
+    TProjectReading::SetLine(element.GetLine());
     if (child) object.AddChildObject(child);
   } else if (name.find(u'.') != name.npos) {
     TSerializationRegistry::ReportClassNotFound(name);
