@@ -20,6 +20,7 @@ String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText
   static constexpr StringView Expected[] = {u"project",   u"begin", u"beginscript",    u"end",
                                             u"endscript", u"CRLF",  u"= or > or CRLF", u"Text"};
   if (type == ProjectClassNotFound) return u"Could not load the project seralization class.";
+  if (type == ExpectedQuotes) return u"A value with blanks stands in double quotes.";
   return Format(u"Expected %s but got \"%s\".", Expected[int(type)], tokenText);
 }
 
@@ -98,8 +99,10 @@ bool TDSLParser::MatchObjectEnd() {
 
 bool TDSLParser::MatchProperty(TSerializableObject& object) {
   const StringView name = FCurrentToken.Text;
+  const bool isBehindValue = FCurrentToken.Range.Start.Line == FWordLine;
   AdvanceToNext();
   SkipWhiteSpace();
+  if (isBehindValue && !Expect(tkEquals) && !Expect(tkGreaterThan)) return Fail(ExpectedQuotes);
   if (Expect(tkEquals)) return MatchPropertyValue(object, name);
   if (Expect(tkGreaterThan)) return MatchScriptProperty(object, name);
   if (Expect(tkLineEnd)) return MatchChild(object, LowerCase(name));
@@ -163,6 +166,7 @@ bool TDSLParser::ReadPropertyValue(String& value) {
     value = ReadPropertyValueQuotedText();
   } else if (Expect(tkText)) {
     value = UnEscapeString(FCurrentToken.Text);
+    FWordLine = FCurrentToken.Range.Start.Line;
     AdvanceToNext();
   } else {
     return Fail(ExpectedText);

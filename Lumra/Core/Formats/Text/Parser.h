@@ -15,7 +15,8 @@ enum class TDSLParserErrorType {
   ExpectedLineEnd,
   ExpectedEqualsOrGreaterThanOrLineEnd,
   ExpectedText,
-  ProjectClassNotFound
+  ProjectClassNotFound,
+  ExpectedQuotes
 };
 
 /// Makes the objects of a project from its text. An object is a block, named by its class:
@@ -66,6 +67,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
 
   Ref<TSerializableObject> FProject;
   int FMissingEnds = 0;
+  int FWordLine = 0;  // of the last value that is a word
   bool FHasScriptEnds = true;  // as far as is known, "endscript" still comes alone on a line
 };
 

@@ -322,6 +322,10 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
       {u"project\nbegin\n  name =\nend",
        error(1, u"[3],[9]",
              u"Expected Text but got \"CRLF\". [project\r\nbegin\r\n  name =\u2038\r\nend]")},
+      {u"project\nbegin\nname = ls -l\nend",
+       error(1, u"[3],[13]",
+             u"A value with blanks stands in double quotes. "
+             u"[ject\r\nbegin\r\nname = ls -l\u2038\r\nend]")},
       {u" project", error(1, u"[1],[9]", u"Expected project but got \"\". [ project\u2038]")},
       {u"project\nname = x",
        error(1, u"[2],[1]", u"Expected begin but got \"name\". [project\r\n\u2038name = x]")},
