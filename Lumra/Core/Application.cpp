@@ -106,6 +106,7 @@ bool TKWApplication::SaveProject(const String& name, bool attachToNewProject) {
   } reset{FSaving};
 
   const String fileName = TPathUtils::ExpandRelativePath(name, {});
+  if (attachToNewProject) CheckLogCanMove(fileName);  // else it has overwritten another for nothing
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName,
                                                              GetDefaultFileEncoding());
   FProjectIsReadOnly = false;

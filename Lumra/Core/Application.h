@@ -102,6 +102,8 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   // The log.
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
   void OpenNewTemporaryLogFile();
+  String FindNewLogName(const String& projectFileName) const;
+  void CheckLogCanMove(const String& projectFileName) const;
   void MoveLog(const String& projectFileName);
   void CloseLog();
   void DeleteTemporaryLogFile();

@@ -231,12 +231,28 @@ TEST_F(ApplicationLog, FollowsItsProject) {
   Instance->SaveProject(GetPath(u"my&app.kwp8"), true);  // has the same log
   EXPECT_EQ(GetLogCount(), 1);
 
+  // One that cannot follow leaves the other project as it is.
+  const auto other = NewApplicationInstance(true);
+  other->NewProject();
+  const String project = TFileReader::LoadFromFile(GetPath(u"my.app.kwp8")).Text;
+  EXPECT_EQ(MessageOf([&] { other->SaveProject(GetPath(u"my.app.kwp8"), true); }),
+            u"Exception: Log file is locked by another Kestrelworks instance");
+  EXPECT_EQ(TFileReader::LoadFromFile(GetPath(u"my.app.kwp8")).Text, project);
+  EXPECT_EQ(other->GetProjectFileName(), u"");
+
   // Whoever wants a temporary log keeps it under the same name.
   Load(GetPath(u"my.app.kwp8"), UseTemp);
   const String second = Instance->GetLogFile()->GetFileName();
   Instance->SaveProject(GetPath(u"my.app.kwp8"), true);
   EXPECT_EQ(Instance->GetLogFile()->GetFileName(), second);
   Instance->CloseProject();
+  EXPECT_FALSE(FileExists(second));
+
+  // That of a host which was killed goes with the next.
+  TFileWriter::SaveToFile(second, u"output", false);
+  std::filesystem::last_write_time(
+      RealPath(second), std::filesystem::file_time_type::clock::now() - std::chrono::hours(2));
+  Instance->NewProject();
   EXPECT_FALSE(FileExists(second));
 }
 

@@ -25,7 +25,7 @@ bool ReadBoolean(TXMLNode element, StringView name) {
 }
 
 TDateTime ReadDate(TXMLNode element, StringView name) {
-  const String text = ReadText(element, name);
+  const String text(Trim(ReadText(element, name)));  // an indented file has more around it
   const auto date = TDateTimeUtils::TryStrToDateExact(text, u"yyyy-MM-dd hh:nn:ss", 0);
   if (!date) throw EConvertError(Format(u"'%s' is not a valid date and time: %s", text, name));
   return *date;

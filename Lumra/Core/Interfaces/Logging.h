@@ -101,6 +101,8 @@ class IKWLogArchive : public virtual IInterface {
   virtual void Close() = 0;
   virtual bool GetIsOpen() const = 0;
   virtual String GetFileName() const = 0;
+  /// Exception where SaveAs would be refused now, since a build runs or another has that log.
+  virtual void CheckSaveAs(const String& fileName) const = 0;
   /// Goes on with a copy. The same name only closes the log.
   virtual void SaveAs(const String& fileName, bool overwrite) = 0;
   /// Gives the room of deleted builds back.

@@ -43,11 +43,15 @@ String TKWLogArchive::GetFileName() const {
   return FFileName;
 }
 
+static std::unique_ptr<TFileLock> LockLog(const String& fileName) {
+  auto lock = TFileLock::Take(ChangeFileExt(fileName, u".kw8lck"));
+  if (!lock) throw Exception(u"Log file is locked by another Kestrelworks instance");
+  return lock;
+}
+
 /// A copy that has its name only once it is complete.
 static void CopyLog(const String& from, const String& to) {
-  // Another host may have its log there.
-  const auto lock = TFileLock::Take(ChangeFileExt(to, u".kw8lck"));
-  if (!lock) throw Exception(u"Log file is locked by another Kestrelworks instance");
+  const auto lock = LockLog(to);  // another host may have its log there
   const String copy = to + u".new";
   std::filesystem::remove(RealPath(copy));
   {
@@ -62,9 +66,18 @@ static void CopyLog(const String& from, const String& to) {
   std::filesystem::rename(RealPath(copy), RealPath(to));
 }
 
+void TKWLogArchive::CheckNotRunning() const {
+  if (FBuildRunning) throw Exception(u"Can't close log file while running");
+}
+
+void TKWLogArchive::CheckSaveAs(const String& fileName) const {
+  CheckNotRunning();
+  LockLog(fileName);
+}
+
 void TKWLogArchive::SaveAs(const String& fileName, bool overwrite) {
   const std::lock_guard lock(FLock);
-  if (FBuildRunning) throw Exception(u"Can't close log file while running");
+  CheckNotRunning();
   FDatabase = nullptr;
   const String current = std::exchange(FFileName, fileName);
   if (fileName == current) return;
@@ -129,8 +142,7 @@ void TKWLogArchive::BeginNewLog(String& report) {
   const std::lock_guard lock(FLock);
   FDatabase = nullptr;
   {
-    const auto fileLock = TFileLock::Take(ChangeFileExt(FFileName, u".kw8lck"));
-    if (!fileLock) throw Exception(u"Log file is locked by another Kestrelworks instance");
+    const auto fileLock = LockLog(FFileName);
     String aside;
     for (int number = 1; aside.empty() || FileExists(aside); ++number) {
       aside =

@@ -14,6 +14,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   void Close() override;
   bool GetIsOpen() const override;
   String GetFileName() const override;
+  void CheckSaveAs(const String& fileName) const override;
   void SaveAs(const String& fileName, bool overwrite) override;
   void PackLogfile(const TDBProgressCallback& progress) override;
   void RecoverFromBrokenLogFile(const std::exception& error) override;
@@ -48,6 +49,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
     if (FDatabase) (*FDatabase.*operation)(arguments...);
   }
 
+  void CheckNotRunning() const;
   void BeginNewLog(String& report);
 
   mutable TCriticalSection FLock;

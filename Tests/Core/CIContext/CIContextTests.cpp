@@ -15,7 +15,9 @@ constexpr StringView File =
     <build-number>42</build-number>
     <version>1.2.3</version>
     <elapsed>9</elapsed>
-    <started-at>2014-03-05 17:04:09</started-at>
+    <started-at>
+      2014-03-05 17:04:09
+    </started-at>
     <workspace-path>/w</workspace-path>
     <changesets>
       <changeset>
