@@ -15,6 +15,8 @@ using JSWeakRef = struct OpaqueJSWeak*;
 JSWeakRef JSWeakCreate(JSContextGroupRef, JSObjectRef);
 JSObjectRef JSWeakGetObject(JSWeakRef);
 void JSWeakRelease(JSContextGroupRef, JSWeakRef);
+/// Before all else.
+bool JSConfigureSignalForGC(int signal);
 /// Else it would also collect on a thread with an event loop, while the script is elsewhere.
 void JSDisableGCTimer();
 }
