@@ -74,7 +74,11 @@ TEST(DispatchWrapper, ChecksWhatAMethodGets) {
   } cases[] = {
       {u"Add", {}, u"Exception: Wrong number of arguments for Add(Text)"},
       {u"Add", {u"a", u"b"}, u"Exception: Wrong number of arguments for Add(Text)"},
-      {u"Add", {5}, u"EConvertError: Add wants a value of type String as Text, not a number"},
+      {u"Add",
+       {5},
+       u"EConvertError: Add wants a value of type String as Text, not a number: write CStr(Text) "
+       u"in "
+       u"VBScript, String(Text) in JavaScript, str(Text) in Python"},
       {u"Delete",
        {u"5"},
        u"EConvertError: Delete wants a value of type Integer as Index, not a text"},
