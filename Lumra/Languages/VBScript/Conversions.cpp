@@ -139,6 +139,15 @@ bool IsNumeric(const TValue& value) {
   return value.Type == TType::Empty || (value.IsNumber() && value.Type != TType::Date);
 }
 
+/// Of an object its value counts, if it has one.
+TValue IsNumericValue(TMachine& machine, TArgs a) {
+  try {
+    return TValue(IsNumeric(machine.ValueOf(a[0])));
+  } catch (const TFailure&) {
+    return TValue(false);
+  }
+}
+
 bool IsDate(const TValue& value) {
   return value.Type == TType::Date ||
          (value.Type == TType::Text && !ReadNumber(value.Text->Value) &&
@@ -154,7 +163,13 @@ constexpr TFunction Functions[] = {
     {u"CByte", 1, 1, Convert<TType::Byte, 0, UINT8_MAX>},
     {u"CCur", 1, 1,
      [](TMachine&, TArgs a) { return TValue(std::nearbyint(ToDouble(a[0]) * 10000) / 10000); }},
-    {u"CDate", 1, 1, [](TMachine&, TArgs a) { return TValue::OfDate(ToDate(a[0])); }},
+    {u"CDate", 1, 1,
+     [](TMachine&, TArgs a) {
+       const double date = ToDate(a[0]);
+       constexpr double Year100 = -657'434, Year10000 = 2'958'466;
+       if (!(date >= Year100 && date < Year10000)) Fail(Overflow);
+       return TValue::OfDate(date);
+     }},
     {u"CDbl", 1, 1, [](TMachine&, TArgs a) { return TValue(ToDouble(a[0])); }},
     {u"CInt", 1, 1, Convert<TType::Integer, INT16_MIN, INT16_MAX>},
     {u"CLng", 1, 1, Convert<TType::Long, INT32_MIN, INT32_MAX>},
@@ -175,7 +190,7 @@ constexpr TFunction Functions[] = {
     {u"IsDate", 1, 1, [](TMachine&, TArgs a) { return TValue(IsDate(a[0])); }, true},
     {u"IsEmpty", 1, 1, [](TMachine&, TArgs a) { return TValue(a[0].Type == TType::Empty); }, true},
     {u"IsNull", 1, 1, [](TMachine&, TArgs a) { return TValue(a[0].Type == TType::Null); }, true},
-    {u"IsNumeric", 1, 1, [](TMachine&, TArgs a) { return TValue(IsNumeric(a[0])); }, true},
+    {u"IsNumeric", 1, 1, IsNumericValue, true},
     {u"IsObject", 1, 1, [](TMachine&, TArgs a) { return TValue(a[0].Type == TType::Object); },
      true},
     {u"LBound", 1, 2, [](TMachine&, TArgs a) { return Bound(a, false); }, true},

@@ -5,9 +5,7 @@
 namespace Lumra::VBScript {
 
 void Fail(int number, StringView about) {
-  String description = TextOfScriptError(number);
-  if (!about.empty()) description += u": '" + String(about) + u"'";
-  throw TFailure{number, RuntimeSource, description};
+  throw TFailure{number, RuntimeSource, TextOfScriptError(number), 0, 0, String(about)};
 }
 
 }  // namespace Lumra::VBScript

@@ -70,6 +70,12 @@ struct TFailure {
   String Source, Description;
   int Line = 0,
       Column = 0;  // where it has left the script, or of the wrong text
+  String About = {};
+
+  /// For the log. Scripts see the mere description.
+  String GetMessage() const {
+    return About.empty() ? Description : Description + u": '" + About + u"'";
+  }
 };
 
 /// A running script was told to end.
@@ -80,7 +86,6 @@ inline void CheckInterrupted() {
   if (CurrentInterrupt && CurrentInterrupt->load(std::memory_order_relaxed)) throw TInterrupted();
 }
 
-/// With what it is about in quotes behind the text.
 [[noreturn]] void Fail(int number, StringView about = {});
 
 }  // namespace Lumra::VBScript

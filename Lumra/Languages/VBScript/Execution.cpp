@@ -366,9 +366,7 @@ void TMachine::CallFunction(const TInstruction& instruction) {
     result = function.Run(*this, row);
   } catch (TFailure& failure) {
     // Authors know errors of functions by their names.
-    if (!failure.Line && failure.Source == RuntimeSource) {
-      failure.Description = TextOfScriptError(failure.Number) + u": '" + function.Name + u"'";
-    }
+    if (!failure.Line && failure.Source == RuntimeSource) failure.About = function.Name;
     throw;
   }
   Finish(instruction, std::move(result));

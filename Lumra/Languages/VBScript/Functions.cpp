@@ -32,6 +32,37 @@ TValue Randomize(TMachine& machine, TArgs a) {
   return {};
 }
 
+struct TLocale {
+  int ID;
+  StringView Name;
+  char16_t DateSeparator;
+  const char16_t *Date, *Time;
+};
+constexpr TLocale Locales[] = {{1033, u"en-us", u'/', u"m/d/yyyy", u"h:nn:ss AM/PM"},
+                               {2057, u"en-gb", u'/', u"dd/mm/yyyy", u"hh:nn:ss"},
+                               {1031, u"de-de", u'.', u"dd/mm/yyyy", u"hh:nn:ss"},
+                               {1036, u"fr-fr", u'/', u"dd/mm/yyyy", u"hh:nn:ss"}};
+
+/// By its number or name, or the beginning of that: "de". Gives the number of the one before.
+TValue SetLocale(TMachine& machine, TArgs a) {
+  const TValue before = TValue::OfWhole(machine.GetLocale());
+  const String name = a.empty() || a[0].IsNumber() ? String() : ToText(a[0]);
+  const int id = a.empty() || !name.empty() ? 0 : ToLong(a[0]);
+  const auto found = std::ranges::find_if(Locales, [&](const TLocale& locale) {
+    return name.empty() ? locale.ID == id : SameText(locale.Name.substr(0, name.size()), name);
+  });
+  if (found == std::end(Locales)) {
+    machine.SetLocale(id ? id : Locales[0].ID, std::nullopt);
+    return before;
+  }
+  TFormatSettings formats;
+  formats.DateSeparator = found->DateSeparator;
+  formats.ShortDateFormat = found->Date;
+  formats.LongTimeFormat = found->Time;
+  machine.SetLocale(found->ID, formats);
+  return before;
+}
+
 constexpr TFunction OwnFunctions[] = {
     {u"Err", 0, 0, [](TMachine& machine, TArgs) { return TValue(machine.GetErrorObject()); }, true},
     {u"Eval", 1, 1,
@@ -49,7 +80,8 @@ constexpr TFunction OwnFunctions[] = {
        return machine.Run(GetProgram(ToText(a[0]), TTextKind::Script));
      },
      true},
-    {u"GetLocale", 0, 0, [](TMachine&, TArgs) { return TValue::OfWhole(1033); }},
+    {u"GetLocale", 0, 0,
+     [](TMachine& machine, TArgs) { return TValue::OfWhole(machine.GetLocale()); }},
     {u"GetRef", 1, 1,
      [](TMachine& machine, TArgs a) { return TValue(machine.GetProcedure(ToText(a[0]))); }, true},
     {u"Randomize", 0, 1, Randomize},
@@ -58,7 +90,7 @@ constexpr TFunction OwnFunctions[] = {
     {u"ScriptEngineBuildVersion", 0, 0, [](TMachine&, TArgs) { return TValue::OfWhole(16384); }},
     {u"ScriptEngineMajorVersion", 0, 0, [](TMachine&, TArgs) { return TValue::OfWhole(5); }},
     {u"ScriptEngineMinorVersion", 0, 0, [](TMachine&, TArgs) { return TValue::OfWhole(8); }},
-    {u"SetLocale", 0, 1, [](TMachine&, TArgs) { return TValue::OfWhole(1033); }},
+    {u"SetLocale", 0, 1, SetLocale},
 };
 
 struct TFunctionTable {

@@ -58,6 +58,9 @@ class TMachine {
   const Ref<IDispatch>& GetErrorObject();
   Ref<IDispatch> GetProcedure(StringView name);
   uint32_t& RandomSeed() { return FRandomSeed; }
+  int GetLocale() const { return FLocale; }
+  /// Dates look as in that place from now on, if their form is known, else as everywhere.
+  void SetLocale(int id, const std::optional<TFormatSettings>& formats);
   TValue CallLink(const TLink& link, TInstance* self, std::span<TValue> arguments);
   /// What an object is where a value is wanted.
   TValue ValueOf(const TValue& value);
@@ -174,6 +177,9 @@ class TMachine {
   TFailure FError = {};
   Ref<IDispatch> FErrorObject;
   uint32_t FRandomSeed;
+  static constexpr int UsualLocale = 1033;
+  int FLocale = UsualLocale;
+  std::optional<TFormatSettings> FFormats;  // of the locale that a script has set
 
   TValue* FBlock;
   std::vector<TFrame> FFrames;

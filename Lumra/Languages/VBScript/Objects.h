@@ -65,7 +65,7 @@ class TProcedureObject : public TWeakReferencedObject, public virtual IDispatch 
 /// finds its number again.
 struct EScriptFailure : EScriptError {
   explicit EScriptFailure(const TFailure& failure)
-      : EScriptError(failure.Source, failure.Description, failure.Line, failure.Column),
+      : EScriptError(failure.Source, failure.GetMessage(), failure.Line, failure.Column),
         Failure(failure) {}
 
   const TFailure Failure;

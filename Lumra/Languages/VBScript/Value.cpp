@@ -178,7 +178,6 @@ double ToDouble(const TValue& value) {
       Fail(InvalidUseOfNull);
     case TType::Text:
       if (const auto number = ReadNumber(value.Text->Value)) return *number;
-      if (const auto flag = TextToBoolean(value.Text->Value)) return -double(*flag);
       [[fallthrough]];
     default:
       Fail(TypeMismatch, ShowInError(value));
@@ -196,7 +195,9 @@ int64_t ToWhole(const TValue& value, int64_t least, int64_t most) {
 }
 
 bool ToBoolean(const TValue& value) {
-  return value.IsWhole() ? value.Whole != 0 : ToDouble(value) != 0;
+  if (value.IsWhole()) return value.Whole != 0;
+  const auto flag = value.Type == TType::Text ? TextToBoolean(value.Text->Value) : std::nullopt;
+  return flag ? *flag : ToDouble(value) != 0;
 }
 
 double ToDate(const TValue& value) {
