@@ -122,7 +122,7 @@ bool TKWAction::InternalExecute() {
       result = Execute();
     } catch (...) {
       AfterExecute(false);
-      throw;
+      RethrowAsException();
     }
     AfterExecute(result);
   } catch (const EFailAction& failure) {

@@ -102,6 +102,9 @@ TEST_F(Action, TellsHowItEnded) {
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(Test->GetActionStatus(), bsError);
   EXPECT_EQ(Context->GetLog()[3], u"Error: An Unhandled Exception occured in Action : Test it");
+  Test->Work = [](TTestAction&) -> bool { throw 5; };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_THAT(Context->GetLog(), testing::Contains(u"Error: Unknown error"));
   Test->ResetBuildStatus();
   EXPECT_EQ(Test->GetStatusText(), u"");
   EXPECT_EQ(MessageOf([&] { Test->DoExecute(); }), u"Exception: FContext is nil in DoExecute");

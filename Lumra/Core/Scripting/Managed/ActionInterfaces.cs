@@ -123,7 +123,15 @@ public interface IProperty {
   int AsInteger { get; set; }
   bool AsBoolean { get; set; }
   double AsFloat { get; set; }
-  bool Encrypted { get; }
+  // As the package says, until the action changes them.
+  string Category { get; set; }
+  string Alias { get; set; }
+  string Description { get; set; }
+  string FileFilter { get; set; }
+  int StringSubType { get; set; }
+  bool IsHidden { get; set; }
+  bool IsReadOnly { get; set; }
+  bool Encrypted { get; set; }
 }
 
 public interface IStringsObject {

@@ -41,6 +41,8 @@ class DotNetAction : public TUserActions {
 TEST_F(DotNetAction, KeepsItsObjectUntilTheCodeIsUnloaded) {
   Load(u"Standard Action", u"Worker");
   EXPECT_THAT(RunNet(u"yes"), ElementsAre(u"I run 11"));
+  const auto properties = Supports<TKWBaseUserAction>(GetAction())->GetPropertyStore();
+  EXPECT_TRUE(properties->GetItem(0)->Get<&TKWUserActionPropertyDef::IsReadOnly>());
   EXPECT_THAT(Run(), ElementsAre(u"I run 12"));
   const auto getEnded = [&] {
     return Supports<TKWDotNetCustomAction>(GetAction())

@@ -20,7 +20,10 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
   public bool CanTerminate { get { return false; } }
   public void Terminate(ICustomActionExecuteContext context) {}
 
-  public void OnLoaded(ICustomActionDesignTimeContext context) { runs = 10; }
+  public void OnLoaded(ICustomActionDesignTimeContext context) {
+    runs = 10;
+    context.Properties.FindProperty("Source").IsReadOnly = true;
+  }
   public void OnPropertiesChanged(ICustomActionDesignTimeContext context) {
     throw new InvalidOperationException("not so");
   }
