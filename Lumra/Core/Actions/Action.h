@@ -169,6 +169,9 @@ class TKWAction : public TActionNode {
  protected:
   void BeforeDestruction() override;
 
+  /// Tells those of its texts that are secrets only as they are used now, before the log has any of
+  /// them. Others are of the type TSecretText.
+  virtual void TellSecrets() {}
   /// The work. False is a failure, and so is whatever it throws.
   virtual bool Execute();
   // Around each attempt.
@@ -205,7 +208,8 @@ class TKWAction : public TActionNode {
   /// Ends the work if the project has no such variable, before that is done in vain. An empty name
   /// stands for none.
   void RequireVariable(StringView name) const;
-  /// As TryExpandExpression, but ends the work if that fails.
+  /// As TryExpandExpression, but ends the work if that fails. Keep what a secret gives as a
+  /// TSecretText, since it may refer to what nobody knew to be one.
   String ExpandProperty(const String& property, StringView text, bool errorIfEmpty = false);
   /// What failed in a run that this action has started, in place of its own errors. An empty text
   /// replaces nothing. It lasts until the next attempt.

@@ -141,7 +141,8 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   struct TRareSettings {
     String ActionTypeID, ActionLogTitle, ActionComment;
     TVariableName LogToVariable;
-    String ImpersonateUserName, ImpersonateToken;
+    String ImpersonateUserName;
+    TSecretText ImpersonateToken;
     std::optional<int> ImageIndex;
     std::vector<String> DynamicProperties;
     Ref<IActionBreakPoint> BreakPoint;

@@ -22,6 +22,7 @@ void TKWAction::StartAction(const Ref<IKWActionContext>& context) {
   SetActionStatus(bsReady);
   SetRunCount(GetRunCount() + 1);
   ResetMonitors();
+  TellSecrets();
 }
 
 void TKWAction::EndAction(bool) {
@@ -50,6 +51,7 @@ bool TKWAction::DoExecute() {
     if (!FContext) throw Exception(u"FContext is nil in DoExecute");
     if (FWaiting) FWaiting->TerminateEvent = nullptr;
   }
+  TellSecrets();  // a script may have changed them
   SetActionStatus(bsRunning);
   const String& variable = GetRareSettings().LogToVariable;
   const bool hasVariable = !variable.empty() && IsVariableDefined(variable);

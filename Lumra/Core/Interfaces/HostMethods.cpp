@@ -9,7 +9,7 @@ THostMethods& HostMethods() {
   return methods;
 }
 
-void ShowMessage(const String& text) {
+void ShowMessage(const TShownText& text) {
   if (HostMethods().MessageBoxMethod) {
     HostMethods().MessageBoxMethod(text, u"Kestrelworks", 0);
   } else {

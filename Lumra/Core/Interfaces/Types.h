@@ -118,6 +118,23 @@ struct TScriptProperty : String {
   TScriptProperty(const String& text) : String(text) {}
 };
 
+/// A secret: from the moment when it gets a value, no log or message shows that.
+struct TSecretText : String {
+  TSecretText() = default;
+  template <std::convertible_to<StringView> T> TSecretText(const T& text) : String(text) { Tell(); }
+
+ private:
+  void Tell() const;
+};
+/// What people see. It has stars in place of the secrets that were in the text.
+struct TShownText : String {
+  TShownText() = default;
+  template <std::convertible_to<StringView> T> TShownText(const T& text) : String(Hide(text)) {}
+
+ private:
+  static String Hide(StringView text);
+};
+
 struct TVariableTypeHelper {
   /// "DateTime"; Exception for what is no type.
   static String Name(TVariableType type);

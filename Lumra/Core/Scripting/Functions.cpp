@@ -103,7 +103,7 @@ class TGlobalScriptFunctionsWrapper : public TWeakReferencedObject {
     if (HostMethods().MessageBoxMethod || style & Buttons) {
       return MessageBox(text, given.Get<String>(2, u"VBScript"), style);
     }
-    fprintf(stderr, "%s\n", ToUtf8(text).c_str());
+    ShowMessage(text);
     return OK;
   }
   Variant InputBox(TArguments) { RaiseNotAvailable(); }

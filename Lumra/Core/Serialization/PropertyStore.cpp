@@ -56,11 +56,20 @@ void TPropertyStoreItem::Describe(TDescription<TPropertyStoreItem, TWeakReferenc
   info.Published(u"StringSubType", &T::Get<&D::StringPropertySubtype>,
                  &T::Set<&D::StringPropertySubtype, TKWStringPropertySubtype>);
   info.Published(u"FileFilter", &T::Get<&D::FileFilter>, &T::Set<&D::FileFilter, String>);
-  info.Published(u"Encrypted", &T::Get<&D::Encrypted>, &T::Set<&D::Encrypted, bool>);
+  info.Published(u"Encrypted", &T::IsSecret, &T::SetIsSecret);
 }
 
 void TPropertyStoreItem::SetValue(const Variant& value) {
   FValue = ConvertTo(Definition.PropertyType, value);
+  TellSecret();
+}
+
+void TPropertyStoreItem::SetIsSecret(bool isSecret) {
+  Set<&TKWUserActionPropertyDef::Encrypted>(isSecret);
+  TellSecret();
+}
+
+void TPropertyStoreItem::TellSecret() const {
   if (IsSecret() && Definition.PropertyType != ptBoolean) KeepHidden(GetAsString());
 }
 
@@ -103,16 +112,6 @@ String TPropertyStore::GetNames() const {
   String names;
   for (const auto& item : FItems) names += (names.empty() ? u"" : u",") + item->GetName();
   return names;
-}
-
-std::vector<String> TPropertyStore::GetSecrets() const {
-  std::vector<String> secrets;
-  for (const auto& item : FItems) {
-    const bool isText = item->GetPropertyType() == TKWUserActionPropertyType::ptString ||
-                        item->GetPropertyType() == TKWUserActionPropertyType::ptStrings;
-    if (item->IsSecret() && isText) secrets.push_back(item->GetAsString());
-  }
-  return secrets;
 }
 
 TPropertyStoreItem& TPropertyStore::GetProperty(StringView name) const {

@@ -45,6 +45,8 @@ class TPropertyStoreItem : public TWeakReferencedObject {
     (*changed).*Field = value;
     FChanged = changed;
   }
+  void SetIsSecret(bool isSecret);
+  void TellSecret() const;
   void SetAsInteger(int64_t value) { SetValue(value); }
   void SetAsBoolean(bool value) { SetValue(value); }
   void SetAsFloat(double value) { SetValue(value); }
@@ -74,8 +76,6 @@ class TPropertyStore : public TWeakReferencedObject, public virtual IDispatch {
   Ref<TPropertyStoreItem> FindProperty(StringView name) const;
   /// "A,B"
   String GetNames() const;
-  /// The texts that their definitions call encrypted, as they are now.
-  std::vector<String> GetSecrets() const;
 
   // Exception when there is no such property.
   TPropertyStoreItem& GetProperty(StringView name) const;

@@ -55,7 +55,7 @@ void WriteBugReportFile(StringView text) {
       lines->SetText(StringView(earlier).substr(0, MostText));
       if (isLong) lines->Add(u"(Excess information trimmed.)");
     }
-    lines->Insert(0, String(text));
+    lines->Insert(0, HidePasswords(String(text)));
     TFileWriter::SaveToFile(name, lines->GetText(), true);
   } catch (const Exception&) {
     // There is nobody left to tell.

@@ -4,8 +4,8 @@
 
 namespace Lumra {
 
-// A secret is told once, where it comes in, and hidden where texts leave, nowhere between. Threads
-// may call these at any time.
+// A secret is told once, where it comes in, and hidden where texts leave, nowhere between. Fields
+// of the types TSecretText and TShownText do so by themselves. Threads may call these at any time.
 
 /// Puts "*****" in place of all secrets that the process has been told, in whatever case, quotes or
 /// encoding. Short ones are found only as they are, and those of one or two letters never, since

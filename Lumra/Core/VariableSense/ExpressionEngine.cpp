@@ -52,6 +52,12 @@ Variant TExpressionEngine::Expand(StringView text, TTextOrigin origin, const TCo
   for (const auto& error : parser.GetErrors()) {
     errors += (errors.empty() ? u"" : u"|") + error.ErrorDescription;
   }
+  // They quote a part of the text, and so perhaps the half of a secret.
+  if (!errors.empty() && HidePasswords(String(text)) != text) {
+    errors =
+        u"[Expression Error]: It has a reference that cannot be expanded, or a % of its own, "
+        u"which is written as %%.";
+  }
 
   String expanded;
   int end = 1;

@@ -20,7 +20,8 @@ class TWindowsCredentialWriteAction : public TKWAction {
   bool Validate(IKWActionValidationError& error) override;
 
  private:
-  String FApplication, FUserName, FSecret;
+  String FApplication, FUserName;
+  TSecretText FSecret;
   TWinCredentialType FCredentialType = TWinCredentialType::Generic;
   TWinCredentialPersistence FPersistence = TWinCredentialPersistence::LocalMachine;
 };

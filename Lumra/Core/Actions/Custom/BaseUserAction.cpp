@@ -372,10 +372,11 @@ bool TKWBaseUserAction::Execute() {
     LogError(u"Action Definition Missing for this Action!");
     return false;
   }
-  // The implementation may log them, or the program that it runs.
-  for (const String& secret : FPropertyStore->GetSecrets()) {
-    KeepHidden(secret);
-    KeepHidden(ExpandExpression(secret, false));
+  // The implementation may log what they refer to, or the program that it runs.
+  for (const auto& property : *FPropertyStore) {
+    if (property->IsSecret()) {
+      KeepHidden(ExpandExpression(property->GetAsString(), false));
+    }
   }
   bool result = false;
   try {

@@ -74,7 +74,7 @@ TProcessSettings TKWMultiExecAction::GetProcessSettings() {
     const String password = get(u"ImpersonateToken").AsText();
     settings.User = {.Name = ExpandForUser(get(u"ImpersonateUserName").AsText(), u"username"),
                      .Password = get(u"ExpandImpersonationToken").AsBoolean()
-                                     ? ExpandForUser(password, u"password")
+                                     ? TSecretText(ExpandForUser(password, u"password"))
                                      : password,
                      .IsForNetworkOnly = get(u"ImpersonateUseNetCredOnly").AsBoolean()};
   }

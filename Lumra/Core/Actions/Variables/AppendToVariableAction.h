@@ -14,6 +14,7 @@ class TAppendToVariableAction : public TKWAction {
   void Loaded() override;
 
  protected:
+  void TellSecrets() override;
   bool Execute() override;
   bool Validate(IKWActionValidationError& error) override;
   String GetFormattedDescription() const override;

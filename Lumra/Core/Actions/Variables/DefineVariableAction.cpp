@@ -52,6 +52,10 @@ String TKWDefineVariableAction::GetFormattedDescription() const {
   return InternalGetActionName() + u" [ Project : " + FKWVariable + u"]";
 }
 
+void TKWDefineVariableAction::TellSecrets() {
+  if (IsPassword()) KeepHidden(FDefaultValue);
+}
+
 bool TKWDefineVariableAction::Execute() {
   const auto project = GetActionContext()->GetProject();
   const String name = ExpandProperty(u"Variable Name", FKWVariable, true);

@@ -11,6 +11,7 @@ class TKWDefineVariableAction : public TKWAction {
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWDefineVariableAction>(); }
 
  protected:
+  void TellSecrets() override;
   bool Execute() override;
   String GetFormattedDescription() const override;
 
@@ -19,9 +20,10 @@ class TKWDefineVariableAction : public TKWAction {
   void SetDefault(IVariable& variable, const String& text);
   void SetOptions(IVariable& variable);
 
-  // Files hold the default value of a password only so.
-  String GetToken() const { return EncryptString(FDefaultValue, {}); }
-  void SetToken(const String& token) { FDefaultValue = DecryptString(token, {}); }
+  // Files hold the default value of a password only so. The key is no secret, and so the token is
+  // one too.
+  TSecretText GetToken() const { return EncryptString(FDefaultValue, {}); }
+  void SetToken(const TSecretText& token) { FDefaultValue = DecryptString(token, {}); }
   bool IsPassword() const { return FBasicType == TVariableType::btPassword; }
   bool IsNoPassword() const { return !IsPassword(); }
 

@@ -57,6 +57,7 @@ class TSetVariableAction : public TKWAction {
   };
 
  protected:
+  void TellSecrets() override;
   bool Execute() override;
   String GetFormattedDescription() const override;
 
@@ -68,12 +69,13 @@ class TSetVariableAction : public TKWAction {
   void Store(const String& text);
 
   bool IsPassword() const { return FForceType == TKWSetVariableForceType::ftPassword; }
-  bool IsNoPassword() const { return !IsPassword(); }
-  /// Also when only the variable is one.
+  /// Also when only the variable is a password, or the value is to be encrypted.
   bool IsSecret() const;
-  // Files hold the value of a password only so.
-  String GetToken() const { return EncryptString(FNewValue, {}); }
-  void SetToken(const String& token) { FNewValue = DecryptString(token, {}); }
+  bool IsStoredInClear() const;
+  bool IsStoredAsToken() const { return !IsStoredInClear(); }
+  // Files hold a secret only so. The key is no secret, and so the token is one too.
+  TSecretText GetToken() const { return EncryptString(FNewValue, {}); }
+  void SetToken(const TSecretText& token) { FNewValue = DecryptString(token, {}); }
 
   TVariableName FVariableName;
   String FNewValue;

@@ -51,6 +51,8 @@ TEST_F(CredentialActions, RefuseWhatCannotBeStored) {
   };
   setSecret(String(1281, u'x'));
   EXPECT_THAT(Run(), ElementsAre(u"E The secret message has exceeded 1280characters."));
+  setSecret(u"hush%hush");
+  EXPECT_EQ(Run().at(0).find(u"hush"), String::npos);
   setSecret({});
   EXPECT_THAT(Run(), ElementsAre(u"E SecretVariable is empty"));
   const auto errors = Project->ValidateProject(Application);

@@ -111,6 +111,29 @@ TEST_F(VariableActions, KeepPasswordsOutOfFilesAndLog) {
   EXPECT_EQ(Project->GetVariables()->ResolveVariable(u"NEW")->GetDefaultValue(), u"tiptoe");
 }
 
+TEST_F(VariableActions, TellNothingOfASecretWhateverIsDoneWithIt) {
+  Defined.push_back({u"PWD", TVariableType::btPassword, u"s3cret"});
+  const auto expectHidden = [&](const String& actions, StringView secret) {
+    Load(actions);
+    EXPECT_EQ(At(u"0")->GetDescription().find(secret), String::npos);
+    for (const String& line : Run()) EXPECT_EQ(line.find(secret), String::npos) << ToUtf8(line);
+    EXPECT_EQ(SaveProject(*Project).find(secret), String::npos);
+  };
+  constexpr StringView show = u"action.switch; begin; switchvalue = %FOO%; end; ";
+  expectHidden(Set(u"newvalue = encrypted-1; modifier = smEncrypt; ") +
+                   Set(u"applytoexisting = true; modifier = smDecrypt; ") + String(show),
+               u"encrypted-1");
+  const String pwd = u"variablename = PWD; logactionproperties = true; ";
+  expectHidden(Set(pwd + u"newvalue = literal-2; "), u"literal-2");
+  expectHidden(Set(pwd + u"newvalue = \"half%of-3\"; "), u"of-3");
+  // Each copy of the program can read a token.
+  Load(Set(pwd + u"newvalue = token-4; forcetype = ftPassword; "));
+  EXPECT_THAT(Run(), testing::Contains(u"I Token = *****"));
+  // A name is no secret.
+  Load(Set(pwd + u"newvalue = %FOO%; "));
+  EXPECT_NE(SaveProject(*Project).find(u"newvalue = %FOO%"), String::npos);
+}
+
 TEST_F(VariableActions, AppendSeparatesFromWhatIsThere) {
   const String append =
       u"action.variable.append; begin; variablename = BAR; separatewithtab = true; newvalue = "
