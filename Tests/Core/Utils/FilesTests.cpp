@@ -64,6 +64,8 @@ TEST_F(Files, GetNewNames) {
   EXPECT_TRUE(other.starts_with(GetPath(u"TMPDIR/lon"))) << ToUtf8(other);
   EXPECT_TRUE(FileExists(other));
   EXPECT_THROW(TFileInfo::GetTemporaryFileName(u"a", u"/no/such/folder"), EOSError);
+  Environment::Set(u"TMPDIR", u"/dev/null");
+  EXPECT_EQ(TFileInfo::GetUniqueTempFile(u"log", u".txt"), u"");
 }
 
 TEST_F(Files, HaveTimes) {

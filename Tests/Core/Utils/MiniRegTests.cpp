@@ -63,6 +63,13 @@ TEST_F(MiniReg, KeepsATreeOfKeys) {
   EXPECT_TRUE(RegKeyExists(LocalMachine, u"Software\\Tools\\"));
   EXPECT_TRUE(RegDelKey(LocalMachine, u"Software\\Tools"));
   EXPECT_FALSE(RegKeyExists(LocalMachine, u"Software\\Tools\\"));
+
+  // The root has values and keys too.
+  EXPECT_TRUE(RegSetDWORD(CurrentUser, u"\\Width", 1));
+  EXPECT_TRUE(RegSetDWORD(CurrentUser, u"Editor\\Width", 1));
+  EXPECT_THAT(RegEnumKeys(CurrentUser, u""), Optional(ElementsAre(u"Editor")));
+  EXPECT_TRUE(RegDelKey(CurrentUser, u"\\Editor"));
+  EXPECT_FALSE(RegKeyExists(CurrentUser, u"Editor\\"));
 }
 
 }  // namespace
