@@ -34,34 +34,51 @@ struct TCommand {
   int Input = Nothing, Output = Nothing, Error = Nothing;
 };
 
+/// A program that runs, whoever has started it.
+class TWatchedProcess {
+ public:
+  /// EOSError when there is none.
+  explicit TWatchedProcess(int id);
+  TWatchedProcess(const TWatchedProcess&) = delete;
+  virtual ~TWatchedProcess() = default;
+
+  int GetID() const { return FID; }
+  /// Is ready once the program has ended.
+  TWaitable GetEnd() const { return TWaitable(FHandle.Get()); }
+  /// Differs between two calls if the program has done anything meanwhile.
+  std::string GetActivity() const;
+  /// Only a program that was started from here can get an exit code.
+  virtual void Kill(int exitCode);
+
+ protected:
+  TWatchedProcess() = default;
+
+  int FID = 0;
+  TDescriptor FHandle;
+};
+
 /// A program that was started from here. It has a session of its own, and no other descriptors than
 /// its standard streams. It ends with its last owner, unless it is left running.
-class TChildProcess {
+class TChildProcess : public TWatchedProcess {
  public:
   enum TStandardStream { Input, Output, Error };
   using TReadProc = std::function<void(TStandardStream, std::string_view bytes)>;
 
   /// EOSError when the program cannot be started.
   explicit TChildProcess(const TCommand& command);
-  TChildProcess(const TChildProcess&) = delete;
-  ~TChildProcess();
+  ~TChildProcess() override;
 
-  int GetID() const { return FID; }
-  /// Is ready once the child has ended.
-  TWaitable GetEnd() const { return TWaitable(FHandle.Get()); }
   /// Waits for the end, but not for long if the child was killed: with rights of its own it goes
   /// on. 128 and the signal if that ended it.
   int GetExitCode();
   /// Ends the child and all that it started, to any depth. Unless it had ended before, this is its
   /// exit code.
-  void Kill(int exitCode);
+  void Kill(int exitCode) override;
 
   /// From -20, the most urgent, to 19. A priority that this user may not give changes nothing.
   void SetPriority(int priority);
   /// A bit for each processor that the child may use.
   void SetProcessors(uint32_t mask);
-  /// Differs between two calls if the child has done anything meanwhile.
-  std::string GetActivity() const;
 
   // Its pipes. One thread at a time may serve them, any may write.
 
@@ -82,9 +99,7 @@ class TChildProcess {
   size_t Read(TStandardStream stream, size_t limit, const TReadProc& read);
   void WriteSome();
 
-  int FID;
   const std::string FMark;  // in the environment of all that it starts
-  TDescriptor FHandle;
   TDescriptor FPipes[3];
   std::atomic<int> FKillCode = 0;
   std::mutex FLock;  // of all below, and of the input's pipe

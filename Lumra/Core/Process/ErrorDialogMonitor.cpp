@@ -15,8 +15,8 @@ namespace {
 
 class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogMonitor {
  public:
-  TKWDialogMonitor(std::shared_ptr<TChildProcess> child, int interval)
-      : FChild(std::move(child)), FInterval(interval) {}
+  TKWDialogMonitor(std::shared_ptr<TWatchedProcess> program, int interval)
+      : FProgram(std::move(program)), FInterval(interval) {}
 
   bool GetActive() const override { return !HasEndedIn(0); }
   TKWDialogState GetDialogState() const override {
@@ -30,7 +30,7 @@ class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogM
 
  protected:
   void Create() override {
-    if (!FWindows) return;
+    if (!FWindows || !FProgram) return;
     // The thread keeps what holds it, and so ends without an owner.
     FThread = TThread(u"DialogMonitor", [self = Ref(this)] {
       do self->CheckProcess();
@@ -40,14 +40,14 @@ class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogM
 
  private:
   bool HasEndedIn(int milliseconds) const {
-    return WaitForAny({FChild->GetEnd()}, milliseconds) == 0;
+    return !FProgram || WaitForAny({FProgram->GetEnd()}, milliseconds) == 0;
   }
 
   void CheckProcess() {
-    const std::string activity = FChild->GetActivity();
+    const std::string activity = FProgram->GetActivity();
     const bool isIdle = activity == std::exchange(FLastActivity, activity);
     if (!isIdle) return;
-    const auto dialog = FWindows->Find(FChild->GetID());
+    const auto dialog = FWindows->Find(FProgram->GetID());
     // The first time it may be about to go.
     if (std::exchange(FWasShowingDialog, dialog != 0) && dialog) Close(dialog);
   }
@@ -55,14 +55,14 @@ class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogM
   void Close(TDialogWindows::TWindow dialog) {
     SetState(TKWDialogState::dsDialogClosed, FWindows->GetText(dialog));
     const auto isGone = [&] {
-      return HasEndedIn(FInterval / 5) || FWindows->Find(FChild->GetID()) != dialog;
+      return HasEndedIn(FInterval / 5) || FWindows->Find(FProgram->GetID()) != dialog;
     };
     FWindows->Close(dialog);
     if (isGone()) return;
     FWindows->Quit(dialog);
     if (isGone()) return;
     SetState(TKWDialogState::dsDialogKilled, GetDialogText());
-    FChild->Kill(995);
+    FProgram->Kill(995);
   }
 
   void SetState(TKWDialogState state, const String& text) {
@@ -71,7 +71,7 @@ class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogM
     FDialogText = text;
   }
 
-  const std::shared_ptr<TChildProcess> FChild;
+  const std::shared_ptr<TWatchedProcess> FProgram;
   const int FInterval;
   const std::shared_ptr<TDialogWindows> FWindows = Windows();
   TThread FThread;
@@ -84,8 +84,16 @@ class TKWDialogMonitor : public TWeakReferencedObject, public virtual IKWDialogM
 
 }  // namespace
 
-Ref<IKWDialogMonitor> CreateDialogMonitor(std::shared_ptr<TChildProcess> child, int interval) {
-  return New<TKWDialogMonitor>(std::move(child), interval);
+Ref<IKWDialogMonitor> CreateDialogMonitor(std::shared_ptr<TWatchedProcess> program, int interval) {
+  return New<TKWDialogMonitor>(std::move(program), interval);
+}
+
+Ref<IKWDialogMonitor> CreateDialogMonitor(int processID) {
+  try {
+    return CreateDialogMonitor(std::make_shared<TWatchedProcess>(processID));
+  } catch (const EOSError&) {
+    return CreateDialogMonitor(nullptr);
+  }
 }
 
 }  // namespace Lumra

@@ -6,15 +6,15 @@
 
 namespace Lumra {
 
-class TChildProcess;
+class TWatchedProcess;
 
 enum class TKWDialogState { dsNoDialog, dsDialogClosed, dsDialogKilled };
 
-/// Watches a child process that nobody attends to. When it does nothing but show a dialog, the
-/// dialog is closed, and if that fails, the child is killed.
+/// Watches a program that nobody attends to. When it does nothing but show a dialog, the dialog is
+/// closed, and if that fails, the program is killed.
 class IKWDialogMonitor : public virtual IInterface {
  public:
-  /// Whether the child still runs.
+  /// Whether the program still runs.
   virtual bool GetActive() const = 0;
   virtual TKWDialogState GetDialogState() const = 0;
   /// What the dialog said.
@@ -38,8 +38,10 @@ class TDialogWindows {
 /// For a host on a desktop, before it starts anything else. Without it, no program shows a dialog.
 void SetDialogWindows(std::shared_ptr<TDialogWindows> windows);
 
-/// Looks at the child again and again, after so many milliseconds.
-Ref<IKWDialogMonitor> CreateDialogMonitor(std::shared_ptr<TChildProcess> child,
+/// Looks at the program again and again, after so many milliseconds.
+Ref<IKWDialogMonitor> CreateDialogMonitor(std::shared_ptr<TWatchedProcess> program,
                                           int interval = 5000);
+/// For a program that others have started. One that is not there counts as ended.
+Ref<IKWDialogMonitor> CreateDialogMonitor(int processID);
 
 }  // namespace Lumra

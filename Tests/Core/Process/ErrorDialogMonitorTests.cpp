@@ -42,5 +42,17 @@ TEST(ErrorDialogMonitor, ClosesDialogOrKills) {
   }
 }
 
+TEST(ErrorDialogMonitor, WatchesProgramsOfOthers) {
+  TChildProcess program({.Program = u"sleep", .Arguments = {u"1000"}});
+  const auto watched = std::make_shared<TWatchedProcess>(program.GetID());
+  SetDialogWindows(std::make_shared<TOneDialog>(3));
+  const auto monitor = CreateDialogMonitor(watched, 50);
+  EXPECT_TRUE(monitor->GetActive());
+  EXPECT_EQ(program.GetExitCode(), 128 + SIGKILL);
+  EXPECT_FALSE(monitor->GetActive());
+  EXPECT_EQ(monitor->GetDialogState(), dsDialogKilled);
+  EXPECT_FALSE(CreateDialogMonitor(program.GetID())->GetActive());
+}
+
 }  // namespace
 }  // namespace Lumra
