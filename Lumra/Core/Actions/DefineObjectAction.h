@@ -45,7 +45,8 @@ class TKWDefineObjectAction : public TKWAction {
   String FName;
   Ref<IProjectObject> FObject;
   bool FIsRead = false;
-  bool FNeedsOwnName = false;  // once it stands in the project
+  bool FIsRegistered = false;  // even if another one has the name
+  bool FNeedsOwnName = false;  // once it is
 };
 
 }  // namespace Lumra

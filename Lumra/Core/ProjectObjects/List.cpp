@@ -14,7 +14,7 @@ void TKWProjectObjectList::Describe(
 TKWProjectObjectList::TObjects::const_iterator TKWProjectObjectList::Find(
     StringView name, StringView category) const {
   return std::ranges::find_if(FObjects, [&](const auto& object) {
-    return SameText(object->Get_Category(), category) && SameText(object->Get_Name(), name);
+    return SameText(object->Get_Name(), name) && SameText(object->Get_Category(), category);
   });
 }
 

@@ -80,6 +80,19 @@ TEST_F(DefineObjectActions, BeginEachRunWithEmptyPropertySets) {
   }
 }
 
+TEST_F(DefineObjectActions, LeaveASetAloneThatAnotherBranchReads) {
+  const String set = u"propertysetname = Ver; ";
+  const String define = u"action.propertyset.define; begin; " + set +
+                        u"excludedproperties = MajorVersion; propertyset.win32.numbers; begin; "
+                        u"end; end; ";
+  const String read = u"action.propertyset.logvalues; begin; " + set + u"end; ";
+  const String loop = u"action.forloop; begin; fromvalue = 1; tovalue = 100; ";
+  const auto log = LogOf(u"action.group.parallel; begin; " + loop + define + u"end; " + loop +
+                         read + u"end; end; ");
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_THAT(log, testing::Not(Contains(u"I Property MajorVersion is set to 0")));
+}
+
 TEST_F(DefineObjectActions, GiveTheNameAwayWhenTheyAreCutOut) {
   Load(u"action.group; begin; " + Define(u"Q") + u"end; ", Target(Define(u"R")));
   const auto root = Default->GetRootAction(), group = At(u"0");
