@@ -69,6 +69,8 @@ public interface ICustomActionContext {
   dynamic ScriptEvents { get; }
   dynamic PropertySetService { get; }
   dynamic ProjectObjectService { get; }
+  // In scripts, GetFileSetByName("Sources").GetFileListEx(fsqtNone, spLF) gives the paths, one a
+  // line. With fsqtSingle or fsqtDouble they stand in quotes.
   dynamic FileSetService { get; }
   // Set by BeforeExecute: the name of a variable that gets what the program writes.
   string OutputVariable { get; set; }
