@@ -182,7 +182,8 @@ static bool ReadArguments(const std::vector<String>& given, THostArguments& argu
                                              u"with .html, .xml or .txt"})
       .AddOption(arguments.Types, {.LongName = u"types",
                                    .HelpText = u"Shows what projects can hold: the types with this "
-                                               u"word in their name, and their properties"})
+                                               u"word in their name, or \"all\", and their "
+                                               u"properties"})
       .AddOption(arguments.NeedsHelp, {.LongName = u"help", .HelpText = u"Shows this"});
   const auto result = TOptionsRegistry::Parse(given);
   std::cerr << ToUtf8(result->GetErrorText());
@@ -374,7 +375,7 @@ int main(int count, char** values) {
         FromSystem((std::filesystem::current_path() / ToSystem(arguments.File)).native());
     LoadPackages(file);
     if (!arguments.Types.empty()) {
-      PrintTypes(arguments.Types);
+      PrintTypes(SameText(arguments.Types, u"all") ? StringView() : arguments.Types);
       return 0;
     }
     LoadProject(*application, file);
