@@ -55,7 +55,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   mutable TCriticalSection FLock;
   String FFileName;  // the last one asked for
   std::unique_ptr<TKWLogArchiveDBImpl> FDatabase;
-  String FFailure;  // that of the build which runs
+  String FFailure;  // to write the build that runs
   std::atomic<int> FMaxEntries = 25;
   std::atomic<bool> FBuildRunning = false;
   TEvent FHasFinished;

@@ -155,7 +155,7 @@ class TLogWriter {
 
   /// By a Catch that has done its work, or by another attempt.
   bool IsFollowedByAnswer(const TRow& tryRow) {
-    auto next = FDatabase.Query(R"(SELECT ActionType, ActionID, HasChildErrors FROM "$" AS row
+    auto next = FDatabase.Query(R"(SELECT ActionType, ActionID, HasChildErrors FROM "$"
         WHERE LogID > ?1 AND ParentID = (SELECT ParentID FROM "$" WHERE LogID = ?1)
         ORDER BY LogID LIMIT 1)",
                                 {tryRow.LogID});

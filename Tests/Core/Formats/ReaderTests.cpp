@@ -336,6 +336,7 @@ endscript
 end
 end)");
   const auto lines = SplitStr(whole);
+  ComplaintsProc() = [](const auto&) {};
   int loaded = 0;
   const auto expectSound = [&](const std::vector<StringView>& broken) {
     String text;
@@ -362,6 +363,7 @@ end)");
     }
   }
   EXPECT_GT(loaded, 100);
+  ComplaintsProc() = nullptr;
 }
 
 }  // namespace

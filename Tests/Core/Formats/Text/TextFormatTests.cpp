@@ -165,7 +165,8 @@ TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
     for (int count = random() % 4; depth > 0 && count > 0; --count) {
       const auto item = New<TItem>();
       item->Count = int(random() >> 1);
-      item->Password = anyText();
+      // No line of it is a word that other tests print.
+      item->Password = u"pass" + textOf({u"\\", u"\"", u"+", u"=", u" ", u"é", u"\U0001F600"});
       // Scripts lose blanks around them, and end with a line break.
       item->Script = u"x" +
                      textOf({u"endscript", u" ", u"\r\n", u"  endscript ", u"\"", u"beginscript"}) +
