@@ -97,11 +97,8 @@ std::optional<Variant> TKWScriptBasedAction::Run(TCall& call) {
     LogError(u"Error loading Script Engine : " + error.GetMessage());
     return std::nullopt;
   }
-  // From here on a stop finds the script.
-  if (GetActionContext() && (IsStopSignalled() || GetTerminated())) {
-    LogError(u"Script execution interrupted.");
-    return std::nullopt;
-  }
+  // From here on a stop finds the script. The log has one that came before.
+  if (GetActionContext() && (IsStopSignalled() || GetTerminated())) return std::nullopt;
   return Run(call, *engine);
 }
 
