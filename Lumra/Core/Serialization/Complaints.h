@@ -51,6 +51,7 @@ class TProjectReading {
  private:
   friend class TReadingMark;
   friend void Complain(const String& text);
+  friend void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
 
   TProjectReading* const FOuter;
   const TReadingMark* FObject = nullptr;
@@ -72,5 +73,8 @@ class [[nodiscard]] TReadingMark {
   ISerializable& FObject;
   const TReadingMark* const FOuter;
 };
+
+/// Gives an object that was read to its parent, and complains where that has no use for it.
+void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
 
 }  // namespace Lumra

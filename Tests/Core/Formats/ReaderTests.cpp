@@ -247,6 +247,45 @@ begin
   ComplaintsProc() = nullptr;
 }
 
+TEST_F(ProjectFile, TellsWhatStandsInAWrongPlace) {
+  std::vector<String> told;
+  ComplaintsProc() = [&](const std::vector<TComplaint>& complaints) {
+    for (const TComplaint& complaint : complaints) told.push_back(complaint.Describe());
+  };
+  ReplaceFile(PathOf(u"a.kwp8"), R"(project
+begin
+  action.test
+  begin
+  end
+  target
+  begin
+    action.test
+    begin
+    end
+    rootaction
+    begin
+      action.test
+      begin
+        description = Deploy
+        variable
+        begin
+        end
+      end
+    end
+    rootaction
+    begin
+    end
+  end
+end)");
+  Load(PathOf(u"a.kwp8"));
+  EXPECT_EQ(told,
+            (std::vector<String>{u"Line 3: No place in project for : action.test",
+                                 u"Line 8: An action is not in the root action",
+                                 u"Line 16, \"Deploy\": No place in action.test for : variable",
+                                 u"Line 21: A target has two root actions"}));
+  ComplaintsProc() = nullptr;
+}
+
 TEST_F(ProjectFile, OfAnArchiveMayHaveAnyNameInIt) {
   const std::string text = TEncoding::UTF8.Encode(u"project\r\nbegin\r\nname = x\r\nend");
   ReplaceFile(PathOf(u"a.kwz8"), WriteToZip(text, "../../x.txt", {}));

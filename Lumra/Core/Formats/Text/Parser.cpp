@@ -265,7 +265,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
     TSerializationRegistry::ReportClassNotFound(serializeName);
     return MatchObject(*New<TSerializableObject>());  // and forget it
   }
-  const auto child = NewSerializable(*info, &parent, serializeName);
+  auto child = NewSerializable(*info, &parent, serializeName);
   if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
   child->SetRootObject(FProject);
   {
@@ -273,7 +273,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
     if (!MatchObject(*child)) return false;
   }
   TProjectReading::SetLine(line);
-  parent.AddChildObject(child);
+  AddReadObject(parent, std::move(child));
   return true;
 }
 

@@ -69,9 +69,9 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   if (property && property->IsPublished && IsSettable(*property)) {
     SetStoredText(object, *property, value(), *project);
   } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
-    const auto child = NewObject(*info, element, &object, project);
+    auto child = NewObject(*info, element, &object, project);
     TProjectReading::SetLine(element.GetLine());
-    if (child) object.AddChildObject(child);
+    if (child) AddReadObject(object, std::move(child));
   } else if (name.find(u'.') != name.npos) {
     TSerializationRegistry::ReportClassNotFound(name);
   } else {
