@@ -28,7 +28,7 @@ class TRegistryFile {
   }
   void Save() const {
     CreateFolder(TPathUtils::GetParentDir(FName));
-    TFileWriter::SaveToFile(FName, Document.GetText(), true, TEncoding::UTF8);
+    SaveSettings(FName, Document.GetText());
   }
 
   bool HasKey(StringView key) const {

@@ -20,5 +20,7 @@ String GetProductDataFile(StringView name);
 
 /// Whether the settings of all users can be changed; found out once.
 bool IsKestrelworksINIWritable();
+/// What is the user's own, nobody else may read.
+void SaveSettings(StringView fileName, StringView text);
 
 }  // namespace Lumra

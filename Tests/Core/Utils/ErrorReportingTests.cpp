@@ -12,11 +12,11 @@ TEST_F(BugReports, AreCollected) {
   WriteBugReportFile(u"one");
   WriteBugReportFile(u"two");
   EXPECT_EQ(TFileReader::LoadFromFile(name).Text, u"two\r\none\r\n");
-  WriteBugReportFile(String(600000, u'x'));
+  WriteBugReportFile(String(600000, u'.'));
   WriteBugReportFile(u"last");
   const String text = TFileReader::LoadFromFile(name).Text;
   EXPECT_EQ(text.size(), 6 + 524288 + 2 + 31);
-  EXPECT_TRUE(text.ends_with(u"x\r\n(Excess information trimmed.)\r\n"));
+  EXPECT_TRUE(text.ends_with(u".\r\n(Excess information trimmed.)\r\n"));
 }
 
 String Reported;

@@ -36,6 +36,8 @@ TEST_F(MiniReg, KeepsTypedValues) {
     EXPECT_FALSE(RegSetString(CurrentUser, path, u"1"));
     EXPECT_FALSE(RegValueExists(CurrentUser, path));
   }
+  const String file = GetPath(u"XDG_CONFIG_HOME/Kestrelworks8/RegistryCurrentUser.ini");
+  EXPECT_EQ(std::filesystem::status(ToUtf8(file)).permissions(), std::filesystem::perms(0600));
   EXPECT_TRUE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
   EXPECT_FALSE(RegDelValue(CurrentUser, u"Software\\Tools\\Text"));
 }
