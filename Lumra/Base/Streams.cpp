@@ -75,9 +75,16 @@ void TMemoryStream::SetSize(int64_t size) {
 TFileStream::TFileStream(StringView fileName, TFileMode mode, int permissions) {
   constexpr int Flags[] = {O_RDONLY, O_RDWR, O_RDWR | O_CREAT | O_TRUNC, O_RDWR | O_CREAT | O_EXCL};
   FDescriptor = open(RealPath(fileName).c_str(), Flags[int(mode)] | O_CLOEXEC, permissions);
-  if (FDescriptor >= 0) return;
-  if (mode >= TFileMode::Create) RaiseNotCreated(fileName, errno);
-  throw EOSError(errno, u"Cannot open file \"" + String(fileName) + u"\". ");
+  int error = errno;
+  if (FDescriptor >= 0) {
+    // A folder can be opened to be read, and says that it has more bytes than fit into any memory.
+    struct stat status;
+    if (fstat(FDescriptor, &status) != 0 || !S_ISDIR(status.st_mode)) return;
+    close(FDescriptor);
+    error = EISDIR;
+  }
+  if (mode >= TFileMode::Create) RaiseNotCreated(fileName, error);
+  throw EOSError(error, u"Cannot open file \"" + String(fileName) + u"\". ");
 }
 
 TFileStream::~TFileStream() { close(FDescriptor); }

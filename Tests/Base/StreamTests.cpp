@@ -54,6 +54,7 @@ TEST_F(Stream, ReadsAndWritesAtItsPosition) {
   // The system makes this file up, and says that it is empty.
   EXPECT_NE(TFileStream(u"/proc/self/status", TFileMode::Read).ReadToEnd(), "");
   EXPECT_THROW(TFileStream(u"C:\\nowhere", TFileMode::Create), EOSError);
+  EXPECT_THROW(TFileStream(FFolder, TFileMode::Read), EOSError);
   EXPECT_THROW(TFileStream(Path(u"file") + u'\0' + u".txt", TFileMode::Read), EOSError);
 }
 
