@@ -51,6 +51,12 @@ class TYAMLDocument : public TWeakReferencedObject, public virtual IYAMLDocument
 
 }  // namespace
 
+const std::vector<TYAMLTagDirective>& KnownTagDirectives() {
+  static const auto& directives =
+      *new std::vector<TYAMLTagDirective>{{u"!", u"!"}, {u"!!", u"tag:yaml.org,2002:"}};
+  return directives;
+}
+
 Ref<IYAMLDocument> NewYAMLDocument(const Ref<IYAMLValue>& root, TYAMLVersionDirective version,
                                    std::vector<TYAMLTagDirective> tagDirectives) {
   return New<TYAMLDocument>(root, version, std::move(tagDirectives));

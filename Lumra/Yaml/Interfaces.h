@@ -369,6 +369,9 @@ class TYAMLTagDirective {
   String FPrefix, FHandle;
 };
 
+/// Written again, a document has all its comments, but not all in their places: one before a scalar
+/// goes to the next collection, and those at the end come first. Mind that in files that people
+/// edit.
 class IYAMLDocument : public virtual IInterface {
  public:
   virtual TYAMLVersionDirective GetVersion() const = 0;

@@ -91,7 +91,8 @@ static bool IsEscaped(char16_t c) {
 
 void TJSONWriterImpl::WriteString(StringView text) {
   FWriter.Write(u'"');
-  WriteEscaped(FWriter, text, IsEscaped, [&](StringView rest) {
+  const auto isEscaped = [&](char16_t c) { return IsEscaped(c) || !FWriter.CanWrite(c); };
+  WriteEscaped(FWriter, text, isEscaped, [&](StringView rest) {
     const char16_t c = rest[0];
     const size_t letter = StringView(u"\b\t\n\f\r\"\\").find(c);
     if (letter != StringView::npos) {

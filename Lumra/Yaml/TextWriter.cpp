@@ -3,8 +3,13 @@
 namespace Lumra {
 
 TYAMLWriter::TYAMLWriter(TStream& stream, TEncoding encoding, bool writeBOM)
-    : FStream(&stream), FEncoding(encoding) {
+    : FStream(&stream), FEncoding(encoding), FHasAllCharacters(IsInEncoding(u'\xFFFD')) {
   if (writeBOM && stream.GetPosition() == 0) stream.Write(encoding.GetPreamble());
+}
+
+bool TYAMLWriter::IsInEncoding(char16_t character) const {
+  const String text(1, character);
+  return FEncoding.Decode(FEncoding.Encode(text)) == text;
 }
 
 void TYAMLWriter::Flush() {

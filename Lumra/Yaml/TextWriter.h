@@ -16,6 +16,10 @@ class TYAMLWriter {
   void Write(char16_t character) { FBuffer += character; }
   void WriteSpaces(int count) { FBuffer.append(count, u' '); }
   void WriteLineBreak() { Write(LineBreak); }
+  /// Whether the encoding of the stream has the character, which else becomes a question mark.
+  bool CanWrite(char16_t character) const {
+    return character < 0x80 || FHasAllCharacters || IsInEncoding(character);
+  }
   /// Called where no character is cut in two.
   void FlushBlock() {
     if (FStream && FBuffer.size() >= BlockSize) Flush();
@@ -25,10 +29,12 @@ class TYAMLWriter {
 
  private:
   static constexpr size_t BlockSize = 1 << 16;
+  bool IsInEncoding(char16_t character) const;
 
   String FBuffer;
   TStream* FStream = nullptr;
   TEncoding FEncoding = TEncoding::UTF8;
+  bool FHasAllCharacters = true;
 };
 
 /// Runs of characters that no quoted text can have as they are are rare, so that most of a text is

@@ -166,21 +166,25 @@ void TYAML::WriteToJSONFile(const Ref<IYAMLValue>& value, StringView fileName,
   ToFile(fileName, [&](TStream& stream) { WriteToJSONStream(value, stream, options); });
 }
 
+static void WriteDocumentsAsJSON(const TYAML::TDocuments& documents, TYAMLWriter& writer) {
+  TJSONWriterImpl json(writer, *documents[0]->GetOptions());
+  for (const auto& document : documents) {
+    writer.Write(&document == &documents[0] ? u'[' : u',');
+    json.WriteValue(document->GetRoot());
+  }
+  writer.Write(u']');
+  writer.Flush();
+}
+
 String TYAML::WriteToJSONString(const TDocuments& documents) {
   if (documents.empty()) return {};
-  return ToText([&](TYAMLWriter& writer) {
-    TJSONWriterImpl json(writer, *documents[0]->GetOptions());
-    for (const auto& document : documents) {
-      writer.Write(&document == &documents[0] ? u'[' : u',');
-      json.WriteValue(document->GetRoot());
-    }
-    writer.Write(u']');
-  });
+  return ToText([&](TYAMLWriter& writer) { WriteDocumentsAsJSON(documents, writer); });
 }
 
 void TYAML::WriteToJSONStream(const TDocuments& documents, TStream& stream) {
   if (documents.empty()) return;
-  stream.Write(documents[0]->GetOptions()->GetEncoding().Encode(WriteToJSONString(documents)));
+  ToStream(stream, *documents[0]->GetOptions(),
+           [&](TYAMLWriter& writer) { WriteDocumentsAsJSON(documents, writer); });
 }
 
 void TYAML::WriteToJSONFile(const TDocuments& documents, StringView fileName) {

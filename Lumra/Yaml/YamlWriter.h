@@ -28,6 +28,7 @@ class TYAMLWriterImpl {
   void EndLine(const TYAMLValue& value);
   void WriteLine(StringView text);
 
+  bool IsDirectiveNeeded(const TYAMLTagDirective& directive, const TYAMLValue& value);
   void WriteRoot(const TYAMLValue& value);
   void WriteCollection(const TYAMLCollection& collection, TIndent indent);
   void WriteComment(StringView comment, int indent);
@@ -40,11 +41,15 @@ class TYAMLWriterImpl {
 
   bool ShouldUseFlowStyle(const TYAMLValue& value) const;
   void WriteFlow(const TYAMLValue& value);
+  void WriteBrackets(const TYAMLCollection& collection);
 
   void WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst = false);
   void WriteKey(const TYAMLValue& key);
   void WriteString(StringView text, bool isPlain, bool isFirst);
   void WriteQuoted(StringView text);
+  bool IsUnwritable(char16_t c) const;
+  bool ShouldUseDoubleQuotes(StringView text) const;
+  bool HasIndicators(StringView text) const;
   bool NeedsQuoting(StringView text, bool isPlain, bool isFirst) const;
   bool ShouldUseBlockScalar(const TYAMLValue& value) const;
   void WriteBlockScalar(const TYAMLValue& value, int indent);
@@ -55,6 +60,7 @@ class TYAMLWriterImpl {
   TYAMLWriter& FWriter;
   const TYAMLEmitOptions& FOptions;
   int FDepth = 0;
+  int FBracketDepth = 0;
   bool FIsAtStart = true;  // of a line
 };
 

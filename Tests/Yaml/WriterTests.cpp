@@ -43,6 +43,8 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"- !Sub a|- !Join|  - b|- !Map|  c: 1|- d: !x 1|  e: !y|    f: 2|",
            u"a: 1 # one|b:|  # second|  c: 2|d:  # third|",
            u"# head|a: 1|",
+           u"<<: !include a.yaml|b: 1|",
+           u"%TAG !e! x:|---|a: !e!b 1|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
            u"# nothing|# but comments||",
        }) {
@@ -98,6 +100,8 @@ TEST(YamlWriter, WritesInTheFormAskedFor) {
             u"{a: [1, 2, null], b: {c: x, d: [!t y]}, e: []}|");
   EXPECT_EQ(Rewritten(yaml, [](auto& options) { options.SetFormat(yofMixed); }),
             u"a: [1, 2, null]|b:|  c: x|  d: [!t y]|e: []|");
+  EXPECT_EQ(Rewritten(u"[Really?, {a?: 1}]", [](auto& options) { options.SetFormat(yofFlow); }),
+            u"['Really?', {'a?': 1}]|");  // which some take for the mark of a key
   EXPECT_EQ(Rewritten(yaml), u"a:|  - 1|  - 2|  - |b:|  c: x|  d:|    - !t y|e:|  []|");
   EXPECT_EQ(Rewritten(u"%TAG !e! x:\n---\na: ~",
                       [](auto& options) {
@@ -119,6 +123,7 @@ TEST(YamlWriter, WritesTextInLinesOnlyWhenItSurvives) {
   const StringView yaml = uR"({a: "x\ny", b: "x\n  y\n", c: ["x\ny\n\n"], d: " x\ny", e: "x\r\n"})";
   EXPECT_EQ(Rewritten(yaml, literal),
             uR"(a: |-|  x|  y|b: ||  x|    y|c:|  - |+|    x|    y||d: " x\ny"|e: "x\r\n"|)");
+  EXPECT_EQ(Rewritten(uR"({a: "x\n  \ny"})", literal), u"a: |-|  x|    |  y|");
   EXPECT_EQ(Rewritten(yaml, folded),
             uR"(a: >-|  x||  y|b: "x\n  y\n"|c:|  - >+|    x||    y||d: " x\ny"|e: "x\r\n"|)");
 }
@@ -131,6 +136,20 @@ TEST(YamlWriter, WritesJSON) {
             u"  \"d\": \"\\t\\\"\\u0001a/b\"\r\n}");
   EXPECT_EQ(ToJSON(u"[0755, 1.0, 0x76, +5, .inf, .nan, 0b3f9a2, 99999999999999999999, 2024-01-15]"),
             u"[755,1.0,118,5,null,null,\"0b3f9a2\",99999999999999999999,\"2024-01-15\"]");
+}
+
+TEST(YamlWriter, EscapesWhatTheEncodingLacks) {
+  const auto document = TYAML::LoadFromString(u"caf\u00E9: [\u20AC, \U0001F600]");
+  document->GetOptions()->SetEncoding(TEncoding::ASCII);
+  document->GetOptions()->SetPrettyPrint(false);
+  document->GetOptions()->SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
+  TMemoryStream yaml, json, jsonOfSeveral;
+  TYAML::WriteToStream(document, yaml);
+  EXPECT_EQ(yaml.GetBytes(), "\"caf\\xE9\":\r\n  - \"\\u20AC\"\r\n  - \"\\U0001F600\"\r\n");
+  TYAML::WriteToJSONStream(document, json);
+  EXPECT_EQ(json.GetBytes(), R"({"caf\u00E9":["\u20AC","\uD83D\uDE00"]})");
+  TYAML::WriteToJSONStream(TYAML::TDocuments{document}, jsonOfSeveral);
+  EXPECT_EQ(jsonOfSeveral.GetBytes(), "[" + json.GetBytes() + "]");
 }
 
 TEST(YamlWriter, RefusesACollectionWithinItself) {
