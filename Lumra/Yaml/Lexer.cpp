@@ -323,6 +323,11 @@ void TYAMLLexer::RejectInJSONMode() const {
   if (!construct.empty()) RaiseError(String(construct) + u" is not valid in JSON");
 }
 
+// A control character behind a value is told of as the next token.
+static bool EndsJSONText(char16_t c) {
+  return (c < u' ' && !IsBlank(c)) || (c < Stops.size() && Stops[c]);
+}
+
 void TYAMLLexer::ReadJSONToken() {
   const char16_t c = *FAt;
   switch (c) {
@@ -352,10 +357,7 @@ void TYAMLLexer::ReadJSONToken() {
   FToken.Kind = Value;
   const char16_t* const start = FAt;
   if (IsDigit(c) || c == u'-' || c == u'+' || c == u'.') ReadJSONNumber();
-  if (FAt == start) {
-    const StringView rest(FAt, FEnd);
-    FAt += std::min(rest.find_first_of(u"\r\n#,:[]{}"), rest.size());
-  }
+  if (FAt == start) FAt = std::find_if(FAt, FEnd, EndsJSONText);
   FToken.Value = WithoutEnd({start, FAt});
 }
 
@@ -390,7 +392,7 @@ void TYAMLLexer::ReadJSONNumber() {
   }
   const char16_t* const end = FAt;
   SkipBlanks();
-  const bool isWhole = FAt == FEnd || (*FAt < Stops.size() && Stops[*FAt]);
+  const bool isWhole = FAt == FEnd || EndsJSONText(*FAt);
   FAt = isWhole ? end : start;
 }
 

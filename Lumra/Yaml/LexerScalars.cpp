@@ -8,9 +8,9 @@ namespace Lumra {
 using enum TYAMLTokenKind;
 
 static constexpr std::pair<char16_t, char16_t> Escapes[] = {
-    {u'n', u'\n'}, {u'"', u'"'},  {u'\\', u'\\'}, {u'/', u'/'},   {u't', u'\t'},  {u'r', u'\r'},
-    {u'b', u'\b'}, {u'f', u'\f'}, {u'0', u'\0'},  {u'a', u'\a'},  {u'v', u'\v'},  {u'e', 0x1B},
-    {u' ', u' '},  {u'N', 0x85},  {u'_', 0xA0},   {u'L', 0x2028}, {u'P', 0x2029},
+    {u'n', u'\n'}, {u'"', u'"'},   {u'\\', u'\\'}, {u'/', u'/'},  {u't', u'\t'},  {u'r', u'\r'},
+    {u'b', u'\b'}, {u'f', u'\f'},  {u'0', u'\0'},  {u'a', u'\a'}, {u'v', u'\v'},  {u'e', 0x1B},
+    {u' ', u' '},  {u'\t', u'\t'}, {u'N', 0x85},   {u'_', 0xA0},  {u'L', 0x2028}, {u'P', 0x2029},
 };
 
 // What the letter behind a backslash stands for; nothing when there is no such escape.
@@ -152,13 +152,16 @@ void TYAMLLexer::ReadBlockScalar() {
   while (FAt < FEnd) {
     const char16_t* const start = FAt;
     while (FAt < FEnd && *FAt == u' ') ++FAt;
-    if (FAt == FEnd) break;
-    if (IsLineBreak(*FAt)) {
-      SkipLineBreak();
-      ++breaks;
-      continue;
-    }
     const auto spaces = int(FAt - start);
+    // An empty line has no blanks but those beyond the indentation.
+    if (indent < 0 || spaces <= indent) {
+      if (FAt == FEnd) break;
+      if (IsLineBreak(*FAt)) {
+        SkipLineBreak();
+        ++breaks;
+        continue;
+      }
+    }
     FAt = start;
     if (indent < 0 && spaces > FOwnerIndent) indent = spaces;
     if (indent < 0 || spaces < indent || IsMarker(start)) break;
@@ -167,7 +170,6 @@ void TYAMLLexer::ReadBlockScalar() {
     FAt += indent + line.size();
     const bool isDeeper = IsBlank(line[0]);
     const bool isJoined = isFolded && !isFirst && !isDeeper && !wasDeeper;
-    if (isFolded && !isDeeper) line = Trim(line);
     if (isJoined && breaks == 1) {
       FBuffer += u' ';
     } else {

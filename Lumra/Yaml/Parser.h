@@ -66,8 +66,10 @@ class TYAMLParser {
   Ref<TYAMLValue> ParseFlowItem();
   Ref<TYAMLValue> ParseFlowMapping(bool isRoot, const TYAMLTag& tag);
   void ParseFlowPair(TYAMLMapping& mapping);
+  Ref<TYAMLValue> ParseFlowValue(bool hasColon);
   void EndFlow(TYAMLCollection& collection, bool isRoot);
 
+  String TakeKeyProperties();
   Ref<TYAMLValue> TakeKey();
   [[noreturn]] void RaiseDuplicate(StringView key) const;
   Ref<TYAMLValue> ToSet(const Ref<TYAMLValue>& value, const TYAMLTag& tag) const;

@@ -124,8 +124,12 @@ TYAMLValueType TYAMLValue::ConvertByTag(TYAMLValueType type, StringView text, co
   };
   if (is(u"str")) return vtString;
   if (is(u"null")) return vtNull;
-  if (is(u"int"))
-    return checked(!Trim(text).empty() && CanConvert(text, vtInteger), vtInteger, u"integer");
+  if (is(u"int")) {
+    // Without the tag, a number of any length is one.
+    const bool isInteger = DetectScalarType(text, true) == vtInteger ||
+                           (!Trim(text).empty() && CanConvert(text, vtInteger));
+    return checked(isInteger, vtInteger, u"integer");
+  }
   if (is(u"float")) return checked(CanConvert(text, vtFloat), vtFloat, u"float");
   if (is(u"timestamp")) return checked(CanConvert(text, vtTimestamp), vtTimestamp, u"timestamp");
   if (is(u"bool")) {

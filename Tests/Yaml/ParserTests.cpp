@@ -41,6 +41,9 @@ TEST(YamlParser, KnowsWhatBelongsTogether) {
       {u"- -\n    - 1\n  - 2\n- !x\n- &y\n- 3", u"[[[1],2],null,null,3]"},
       {u"a: 1\n\n    # deeper\n\nb: 2", uR"({"a":1,"b":2})"},
       {u"? a long key\n: b: 1\n  c: 2\n? d\n", uR"({"a long key":{"b":1,"c":2},"d":null})"},
+      {u"? |\n  a\n  key\n: b\n?\n: c", uR"({"a\nkey\n":"b","":"c"})"},
+      {u"{? a : 1, ? &b c, !!str d: *b, ?}", uR"({"a":1,"c":null,"d":"c","":null})"},
+      {u"[? a : 1, &b c: 2, ? *b ]", uR"([{"a":1},{"c":2},{"c":null}])"},
       {u"{\n\t\"a\": [\n\t\t1\n\t]\n}", uR"({"a":[1]})"},
       {u"-", uR"("-")"},
       {u"", u"null"},
@@ -58,6 +61,8 @@ TEST(YamlParser, ReadsTextWithQuotesOrLines) {
       {u"a: |-\n\n  x\n\nb: |+\n  y\n\nc: |2 # note\n   z",
        uR"({"a":"\nx","b":"y\n\n","c":" z\n"})"},
       {u"a: >\n  x\n  y\n\n\n  z\n    w\n  v\n", uR"({"a":"x y\n\nz\n  w\nv\n"})"},
+      {u"- |\n  x\n     \n  y\n- >\n  x \n  y\n", uR"(["x\n   \ny\n","x  y\n"])"},
+      {u"['run \\\n  x', \"\\\t\"]", uR"(["run \\ x","\t"])"},
       {u"- |\n x\r\n y\r\n- 1", uR"(["x\ny\n",1])"},
   });
 }
@@ -68,13 +73,17 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
        uR"({"base":{"x":1},"derived":{"x":1,"y":2}})"},
       {u"- &a {x: 1.10, y: 1}\n- &b {y: 2, z: No}\n- <<: [*a, *b]\n  x: 3",
        uR"([{"x":1.10,"y":1},{"y":2,"z":"No"},{"x":3,"y":1,"z":"No"}])"},
+      {u"<<: !include a\nb: {<<: {x: 1}, y: 2}\nc: {'<<': {x: 1}}\nd: {<<: [{x: 1}, 2]}",
+       uR"({"<<":"a","b":{"x":1,"y":2},"c":{"<<":{"x":1}},"d":{"<<":[{"x":1},2]}})"},
       {u"&k a: 1\nb: *k\nc: &m\n  d: *k\ne: *m", uR"({"a":1,"b":"a","c":{"d":"a"},"e":{"d":"a"}})"},
       {u"a: !!str &x 1\nb: *x\n*x : 2", uR"({"a":"1","b":"1","1":2})"},
       {u"a: &a\n  &k b: 1\nc: *a\nd: *k\n", uR"({"a":{"b":1},"c":{"b":1},"d":"b"})"},
       {u"- !!set {a: 1, b: 2}\n- !!set\n  ? c\n  ? d", uR"([["a","b"],["c","d"]])"},
       {u"!!set [1, {a: 2}, 1]", uR"([1,{"a":2}])"},
       {u"!!str a: 1\n!!str 2: 3", uR"({"a":1,"2":3})"},
-      {u"- !!int '7'\n- !!null x\n- !<tag:x,2000:y> [1]\n- !a/b:c.d e", uR"([7,null,[1],"e"])"},
+      {u"- !!int '7'\n- !!int 99999999999999999999\n- !!null x\n- !<tag:x,2000:y> [1]\n- !a/b:c.d "
+       u"e",
+       uR"([7,99999999999999999999,null,[1],"e"])"},
   });
   // Keys that were only merged may come again.
   const auto strict = TYAML::CreateParserOptions();
@@ -93,6 +102,8 @@ TEST(YamlParser, SaysWhatIsWrongWhere) {
       {u"k: *x", u"Undefined alias \"x\" at line 1, column 4"},
       {u"p: &a 1\nq: &a 2", u"Anchor \"a\" already defined at line 2, column 8"},
       {u"a: \"x\" y\nb: 1", u"Unexpected token in value context : Value at line 1, column 8"},
+      {u"a: b\n  c: d", u"bad indentation of a mapping entry at line 2, column 3"},
+      {u"a: 1\n%b: 2\nc: 3", u"Unexpected token in value context : Directive at line 2, column 1"},
       {u"a:\n\tb: 1", u"Tabs are not allowed for indentation in YAML at line 2, column 1"},
       {u"a: @x", u"Invalid characters in unquoted string: \"@x\" at line 1, column 4"},
       {u"a: 'x", u"Unterminated quoted string at line 1, column 6"},
@@ -122,6 +133,8 @@ TEST(YamlParser, TakesOnlyStrictJSON) {
   const TCase cases[] = {
       {u"[1,]", u"Missing array element: trailing comma is not allowed in JSON"},
       {u"[,1]", u"Missing array element: array cannot start with comma in JSON"},
+      {u"", u"There is no value, which JSON needs"},
+      {u"[1\x1]", u"U+0001 is not valid whitespace in JSON"},
       {u"{a: 1}", u"Object keys must be quoted strings in JSON"},
       {u"{\"a\":1,}", u"Expected key in flow mapping"},
       {u"{\"a\" 1}", u"Expected Colon but got Value"},
