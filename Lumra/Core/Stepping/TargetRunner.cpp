@@ -10,13 +10,7 @@ namespace Lumra {
 using enum TTargetState;
 
 TTargetRunner::TTargetRunner(const TTargetCall& call)
-    : FCall(call),
-      FTarget(call.Target),
-      FMessageChannel(call.Application->GetActionMessageChannel()),
-      FToken(call.Stepper->GetCancellationToken()) {
-  if (!FCall.DependencyChain) FCall.DependencyChain = New<TTargetDependencyChain>();
-  if (!FCall.RunningList) FCall.RunningList = New<TTargetsRunning>();
-}
+    : TTargetContext(call), FToken(call.Stepper->GetCancellationToken()) {}
 
 void TTargetRunner::ProcessCommands() {
   FState->Change({asStopped}, asRunning);
@@ -89,9 +83,11 @@ void TTargetRunner::RunReported(const std::function<void()>& run) {
     run();
   } catch (...) {
     FState->SetRunResult(false);
+    CloseParentsOf(nullptr);
     SendTargetEndMessage();
     throw;
   }
+  CloseParentsOf(nullptr);
   SendTargetEndMessage();
 }
 
@@ -226,6 +222,12 @@ void TTargetRunner::UpdateRunState(const ISteppingTargetState& called) {
 void TTargetRunner::SetNextAction(const Ref<IKWAction>& action) {
   FNextAction = action;
   FState->SetNextAction(action.Get());
+}
+
+void TTargetRunner::SendExportLogMessage() {
+  Post<TCoreBuildExportLogMessage>([&](auto& message) {
+    if (FNextAction) message.CallingActionID = FNextAction->GetObjectID();
+  });
 }
 
 }  // namespace Lumra

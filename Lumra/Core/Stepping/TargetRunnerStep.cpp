@@ -47,11 +47,6 @@ void TTargetRunner::RunStep(TStep& step) {
   if (DoWork(step) && !IsInterrupted()) SetNextAction(ChooseNextAction(step));
 }
 
-void TTargetRunner::CanTerminateChanged(const IKWAction& action) {
-  FState->SetCanTerminate(action.GetCanTerminate());
-  FCall.Stepper->TargetUpdated();
-}
-
 /// False when the target ends here, or is interrupted.
 bool TTargetRunner::DoWork(TStep& step) {
   IKWAction& action = *step.Action;
