@@ -20,6 +20,7 @@ class TKWAssemblyCache : public TWeakReferencedObject, public virtual IAssemblyC
   void UnloadDomain() override;
   void BuildFinished() override;
   void AddUnloadNotify(const Ref<IAppDomainUnloadNotify>& listener) override;
+  void RemoveUnloadNotify(const IAppDomainUnloadNotify& listener) override;
 
  private:
   void EnsureDomain();
@@ -143,6 +144,15 @@ void TKWAssemblyCache::AddUnloadNotify(const Ref<IAppDomainUnloadNotify>& listen
   const std::lock_guard lock(FLock);
   std::erase_if(FListeners, [](const auto& each) { return !each.IsAlive(); });
   FListeners.emplace_back(listener);
+}
+
+void TKWAssemblyCache::RemoveUnloadNotify(const IAppDomainUnloadNotify& listener) {
+  std::vector<Ref<IAppDomainUnloadNotify>>
+      living;  // they may end with this, but not under the lock
+  const std::lock_guard lock(FLock);
+  std::erase_if(FListeners, [&](const auto& each) {
+    return living.emplace_back(each.Data()).Get() == &listener;
+  });
 }
 
 }  // namespace

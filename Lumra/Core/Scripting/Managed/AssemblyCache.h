@@ -24,6 +24,7 @@ class IAssemblyCache : public virtual IInterface {
   virtual void BuildFinished() = 0;
   /// The listener is not kept, and forgotten when it is gone.
   virtual void AddUnloadNotify(const Ref<IAppDomainUnloadNotify>& listener) = 0;
+  virtual void RemoveUnloadNotify(const IAppDomainUnloadNotify& listener) = 0;
 };
 
 /// That of the whole process.

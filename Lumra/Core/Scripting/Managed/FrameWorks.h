@@ -34,6 +34,12 @@ class TDotNetFrameWorkInfoService {
   std::vector<TKWDotNetFrameWork> FFrameWorks;
 };
 
+/// A version as a number, to compare: 40 for "v4.0", 100 for "10.0.1", and 0 for what is none.
+int VersionToBigInt(StringView version);
+
+/// The configuration file in the folder of the program, or else that of the product.
+String GetDotNetConfigFile(StringView programFolder);
+
 /// The frameworks of this machine.
 const TDotNetFrameWorkInfoService& DotNetFrameWorkInfoService();
 

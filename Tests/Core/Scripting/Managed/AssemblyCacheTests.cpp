@@ -127,6 +127,9 @@ TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
   const auto listener = New<TListener>();
   cache->AddUnloadNotify(listener);
   cache->AddUnloadNotify(New<TListener>());  // has gone
+  const auto former = New<TListener>();
+  cache->AddUnloadNotify(former);
+  cache->RemoveUnloadNotify(*former);
   listener->Object = NewObject();
   Call(listener->Object, u"Execute", {FContext}, u"ICustomAction");
 
@@ -138,6 +141,7 @@ TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
   thread.Join();
   EXPECT_FALSE(thread.GetException());
   EXPECT_EQ(listener->Count, 1);
+  EXPECT_EQ(former->Count, 0);
   FTarget->FLog.clear();
   Call(NewObject(), u"Execute", {FContext}, u"ICustomAction");
   EXPECT_EQ(FTarget->FLog, u"J\u00FCrg 1 2\n");

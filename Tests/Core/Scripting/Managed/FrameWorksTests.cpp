@@ -36,6 +36,20 @@ TEST_F(FrameWorks, StandInForEachOther) {
   EXPECT_EQ(service.GetToolPath(highest, u"none"), GetPath(u"2/none"));
 }
 
+TEST_F(FrameWorks, AreListedBesideTheProgramFirst) {
+  const String ofProduct = GetDotNetConfigFile(GetPath({}));
+  EXPECT_TRUE(FileExists(ofProduct));
+  const String own = GetPath(u"DotNetConfig.xml");
+  ReplaceFile(own, "<X/>");
+  EXPECT_EQ(GetDotNetConfigFile(GetPath({})), own);
+}
+
+TEST_F(FrameWorks, HaveVersionsToCompare) {
+  const std::pair<StringView, int> cases[] = {{u"v4.0", 40},  {u"v2.0.50727", 20}, {u"10.1", 101},
+                                              {u"v4.10", 41}, {u"35", 35},         {u"abc", 0}};
+  for (const auto& [version, number] : cases) EXPECT_EQ(VersionToBigInt(version), number);
+}
+
 TEST_F(FrameWorks, NeedARightFile) {
   const String file = GetPath(u"None.xml");
   EXPECT_EQ(MessageOf([&] { TDotNetFrameWorkInfoService(GetPath({}), file); }),
