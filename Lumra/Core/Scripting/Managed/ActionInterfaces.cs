@@ -1,6 +1,6 @@
 // The interfaces between action types of packages and the program. A class that does the work of an
-// action implements one of the first group; the program's objects answer the others. Where the type
-// is "dynamic", an object has the members that scripts know.
+// action implements one of the first group; the program's objects answer the others. Scripts know
+// them by the same members.
 
 namespace KW80CustomActionInterfaces {
 
@@ -65,13 +65,11 @@ public enum TStatusTag { Information, Success, Warning, Error, Debug }
 
 public interface ICustomActionContext {
   IPropertyStore Properties { get; }
-  dynamic ActionInfo { get; }
-  dynamic ScriptEvents { get; }
-  dynamic PropertySetService { get; }
-  dynamic ProjectObjectService { get; }
-  // In scripts, GetFileSetByName("Sources").GetFileListEx(fsqtNone, spLF) gives the paths, one a
-  // line. With fsqtSingle or fsqtDouble they stand in quotes.
-  dynamic FileSetService { get; }
+  IActionInfo ActionInfo { get; }
+  ICustomActionEvents ScriptEvents { get; }
+  IPropertySetService PropertySetService { get; }
+  IProjectObjectService ProjectObjectService { get; }
+  IFileSetService FileSetService { get; }
   // Set by BeforeExecute: the name of a variable that gets what the program writes.
   string OutputVariable { get; set; }
   bool IsStopSignalled { get; }
@@ -89,11 +87,13 @@ public interface ICustomActionContext {
   string TryExpandExpression(string propertyName, string expression, bool mustNotBeEmpty);
   object GetVariable(string name);
   void SetVariable(string name, object value);
-  IStringsObject GetVariablesList(bool onlyEditable);
+  IVariablesList GetVariablesList(bool onlyEditable);
   string EncryptString(string text);
   string DecryptString(string text);
+  // False for one that has failed, or that the action does not have.
   bool ExecuteScriptEvent(string name);
-  dynamic GetOptionsObject(string category, string name);
+  // Null when there is none.
+  IOptionsObject GetOptionsObject(string category, string name);
 }
 
 public interface ICustomActionExecuteContext : ICustomActionContext {}
@@ -103,6 +103,57 @@ public interface ICustomActionValidateContext : ICustomActionContext {
   void AddError(string subject, string message);
   string TryExpandExpressionValidate(string propertyName, string expression, bool mustNotBeBlank);
   void SendOptionsValidationError(string message);
+}
+
+// The settings that every action has.
+public interface IActionInfo {
+  bool Enabled { get; set; }
+  bool IgnoreFailure { get; set; }
+  string Description { get; set; }
+  string Comment { get; set; }
+  // In milliseconds.
+  int PauseInterval { get; set; }
+  int MaxRetryAttempts { get; set; }
+  int RetryPauseInterval { get; set; }
+  bool SuppressStatusMessages { get; set; }
+  // The name of the variable that gets the log.
+  string LogToVariable { get; set; }
+  string ExecuteConditionScriptText { get; set; }
+  string ExecuteConditionScriptLang { get; set; }
+  string Copyright { get; }
+  bool CanTimeout { get; }
+  bool EnableTimeout { get; set; }
+  // In minutes.
+  int TimeoutLength { get; set; }
+}
+
+// A property with an index: Event.ParameterValues["Line"] = 5.
+public interface IIndexed<TIndex, TValue> {
+  TValue this[TIndex index] { get; set; }
+}
+
+// The scripts that an author of projects can write for the action.
+public interface ICustomActionEvents {
+  int Count { get; }
+  // Null when there is none.
+  IIndexed<int, ICustomActionEvent> ActionEvents { get; }
+  IIndexed<string, ICustomActionEvent> ActionEventsByName { get; }
+}
+
+public interface ICustomActionEvent {
+  string EventName { get; }
+  int ParameterCount { get; }
+  IIndexed<int, string> ParameterNames { get; }
+  // Can be set before ExecuteScriptEvent, and read behind it.
+  IIndexed<string, object> ParameterValues { get; }
+}
+
+// A page of options that a package defines.
+public interface IOptionsObject {
+  string Name { get; }
+  string Category { get; }
+  string SearchKeywords { get; }
+  IPropertyStore Properties { get; }
 }
 
 public interface IPropertyStore {
@@ -147,6 +198,78 @@ public interface IStringsObject {
   int IndexOf(string text);
 }
 
+public interface IVariablesList : IStringsObject {}
+
+// What actions define while a project runs. Who finds none gets null.
+
+public interface IProjectObject {
+  string Name { get; }
+}
+
+public interface IProjectObjectService {
+  IProjectObject GetRegisteredObject(string name, string category);
+  bool IsDuplicateObject(string name, string category);
+  // Keeps others from the object until it is released.
+  IProjectObject AquireProjectObject(string name, string category);
+  void ReleaseObject(IProjectObject projectObject);
+}
+
+public interface IPropertySet : IProjectObject {
+  string TypeName();
+  bool HasProperty(string name);
+  string GetPropertyAsString(string name, bool raiseExceptions);
+  void SetPropertyAsString(string name, string value, bool raiseExceptions);
+}
+
+public interface IPropertySetList {
+  int Count { get; }
+  IPropertySet FindPropertySetByName(string name);
+  IPropertySet PropertySets(int index);
+}
+
+public interface IPropertySetService {
+  // Those of a type, or all.
+  IPropertySetList GetPropertySetList(string typeFilter);
+  IPropertySet GetPropertySetByName(string name);
+  IPropertySet GetPropertySetByIndex(int index);
+  // -1 when there is none.
+  int GetPropertySetIndex(string name);
+}
+
+public enum TFileSetQuoteType { Double, Single, None }
+public enum TFileSetSepType { CRLF, CR, LF, Comma, Space, Tab, Colon, SemiColon, Other, None }
+
+public interface IFileSet {
+  string Name { get; }
+  string ExpandedBaseDirectory { get; }
+  TFileSetQuoteType OutputQuoteType { get; set; }
+  TFileSetSepType OutputSeparatorType { get; set; }
+  // Looks for the files anew.
+  void Refresh();
+  int Count { get; }
+  bool IsEmpty { get; }
+  string FileName(int index);
+  long GetTotalSize();
+  string GetFileList();
+  // In scripts, GetFileSetByName("Sources").GetFileListEx(fsqtNone, spLF) gives the paths, one a
+  // line. With fsqtSingle or fsqtDouble they stand in quotes.
+  string GetFileListEx(TFileSetQuoteType quoteType, TFileSetSepType separatorType);
+}
+
+public interface IFileSetList {
+  int Count { get; }
+  IFileSet FindFileSetByName(string name);
+  IFileSet FileSets(int index);
+}
+
+public interface IFileSetService {
+  IFileSetList GetFileSetList();
+  IFileSet GetFileSetByName(string name);
+  IFileSet GetFileSetByIndex(int index);
+  // -1 when there is none.
+  int GetFileSetIndex(string name);
+}
+
 public enum TQuoted { None, Single, Double, AutoSingle, AutoDouble }
 
 public interface ICommandLineBuilder {
@@ -159,13 +282,22 @@ public interface ICommandLineBuilder {
   IArgument AddArgument(string name, string value, TQuoted quoted);
   // Its value is never shown in a log.
   IArgument AddPasswordArgument(string name, string value, TQuoted quoted);
+  void RemoveArgument(IArgument argument);
+  void RemoveArgumentByName(string name);
 }
 
 public interface IArgument {
   string Name { get; set; }
   string Value { get; set; }
   TQuoted Quoted { get; set; }
+  // Of a name without a value.
+  bool QuoteName { get; set; }
+  string NameValueSeparator { get; set; }
+  // Follows the argument when there is another one.
+  string Separator { get; set; }
   string AsString { get; }
+  // With asterisks in place of a secret.
+  string AsLogString { get; }
 }
 
 }

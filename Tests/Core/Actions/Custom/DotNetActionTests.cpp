@@ -28,8 +28,10 @@ class DotNetAction : public TUserActions {
         u" progid=\"Acme.UserActions.%s\"><properties>"
         u"<property name=\"Source\" type=\"string\"/><property name=\"Variable\" type=\"string\">"
         u"<defaultvalue><![CDATA[Item]]></defaultvalue></property>"
-        u"<property name=\"FailIfNoIterations\" type=\"boolean\"/>"
-        u"</properties></action></kwactionpackage>",
+        u"<property name=\"FailIfNoIterations\" type=\"boolean\"/></properties>"
+        u"<events><event name=\"OnDone\"><parameter name=\"Count\" "
+        u"type=\"inout\"/></event></events>"
+        u"</action></kwactionpackage>",
         base, className));
   }
   std::vector<String> RunNet(StringView source, StringView children = {}) {
@@ -77,6 +79,19 @@ TEST_F(DotNetAction, TellsWhereItsObjectHasFailed) {
   Load(u"Standard Action", u"Nobody");
   EXPECT_THAT(RunNet(u"x"), ElementsAre(u"E Error executing Action : Unable to create an instance "
                                         u"of Acme.UserActions.Nobody"));
+}
+
+TEST_F(DotNetAction, UsesTheActionAndItsProject) {
+  Load(u"Standard Action", u"Guest");
+  Open(
+      u"action.fileset.define\nbegin\nfilesetname = Sources\nfileset\nbegin\nbasedirectory = "
+      u"/\nend\nend\n"
+      u"demo.net\nbegin\nactiontypeid = \"{D1}\"\nactioncomment = Slow\n"
+      u"action.script\nbegin\nname = OnDone\nscript >\nbeginscript\nCount *= 2\nendscript\nend\n"
+      u"end");
+  const auto log = Run();
+  EXPECT_THAT(log, testing::IsSupersetOf({u"I Count 11 1 Slow!", u"I Sources0TrueTrueTrueTrue"}));
+  EXPECT_THAT(ToUtf8(log.at(log.size() - 3)), HasSubstr("Environment.Exit would end the build"));
 }
 
 TEST_F(DotNetAction, DoesWhatItsBaseTypeSays) {

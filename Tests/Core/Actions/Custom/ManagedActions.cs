@@ -33,10 +33,40 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
   public int GetEnded(int add) { return Ended + add; }
 }
 
+// Uses whatever the program shows of the action and its project.
+public class Guest : ICustomAction {
+  public bool Validate(ICustomActionValidateContext context) { return true; }
+  public bool Execute(ICustomActionExecuteContext context) {
+    var done = context.ScriptEvents.ActionEventsByName["OnDone"];
+    done.ParameterValues["Count"] = 5;
+    context.ExecuteScriptEvent(done.EventName);
+    dynamic late = done;
+    late.ParameterValues["Count"] = (int)late.ParameterValues["Count"] + 1;
+
+    context.ActionInfo.Comment += "!";
+    context.ActionInfo.MaxRetryAttempts = 0;
+    dynamic text = string.Format("{0} {1} {2} {3}", done.ParameterNames[done.ParameterCount - 1], done.ParameterValues["Count"],
+                                 context.ScriptEvents.Count, context.ActionInfo.Comment);
+    context.SendLogMessage(text, TStatusTag.Information);
+
+    var files = context.FileSetService.GetFileSetByName("Sources");
+    var none = context.PropertySetService.GetPropertySetByName("Sources");
+    var same = context.ProjectObjectService.GetRegisteredObject("sources", "FileSetObject");
+    context.SendLogMessage(files.Name + files.Count + (none == null) + (same != null) +
+                           (context.GetOptionsObject("No", "Such") == null) +
+                           (context.GetVariablesList(false).IndexOf("Item") >= 0), TStatusTag.Information);
+    Environment.Exit(0);
+    return true;
+  }
+  public bool CanTerminate { get { return false; } }
+  public void Terminate(ICustomActionExecuteContext context) {}
+}
+
 public class Program : ICustomExecuteAction {
   public string GetExecutablePath(ICustomActionExecuteContext context) { return "sh"; }
   public bool GetCommandLine(ICustomActionExecuteContext context, ICommandLineBuilder commandLine) {
-    commandLine.AddArgument("-c", "echo one; echo two; exit 3", TQuoted.AutoDouble);
+    commandLine.AddArgument("-c", "echo one; echo two; exit 3", TQuoted.AutoDouble).Separator = " ";
+    commandLine.RemoveArgument(commandLine.AddArgument("", "more", TQuoted.None));
     return true;
   }
   public bool BeforeExecute(ICustomActionExecuteContext context, ICommandLineBuilder commandLine,
