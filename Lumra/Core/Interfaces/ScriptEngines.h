@@ -81,6 +81,8 @@ class IKWActionScriptEngine : public virtual IInterface {
   /// there is no action to log the error.
   virtual bool ExecuteScript(const IKWUserScriptDef& script, Variant& result,
                              StringView actionScript, StringView packageScript) = 0;
+  /// Why the last of these has failed, for those who have no log. Empty when it has not.
+  virtual const String& GetErrorString() const = 0;
   /// Runs nothing.
   virtual std::optional<TScriptSyntaxError> CheckScriptSyntax(StringView text) = 0;
 

@@ -41,6 +41,7 @@ class TKWManagedScriptEngine : public TKWScriptEngine {
   /// whatever else goes wrong.
   bool Run(const TParts& parts, std::vector<TScriptParameter>& parameters);
   bool RunExpression(const String& name, StringView expression);
+  void Fail(const String& message);
 
   const String FResultPrefix;  // makes an assignment of an expression
   const std::unique_ptr<ILMScriptEngine> FEngine;

@@ -21,12 +21,14 @@ class TKWScriptEngine : public TWeakReferencedObject, public virtual IKWActionSc
   void Lock() override { FIsLocked = true; }
   void UnLock() override { FIsLocked = false; }
   bool GetLocked() const override { return FIsLocked; }
+  const String& GetErrorString() const override { return FErrorString; }
 
  protected:
   /// Called from other threads.
   virtual void InterruptRunningScript() = 0;
 
   const Ref<TKWVariablesScriptObject> FVariables = New<TKWVariablesScriptObject>();
+  String FErrorString;
 
  private:
   const TScriptEngineClass& FEngineClass;

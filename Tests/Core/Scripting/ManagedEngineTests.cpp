@@ -26,7 +26,9 @@ class PythonEngine : public testing::Test {
     FAction->AddScript(u"BeforeAction", text);
     FAction->Log.clear();
     TPooledScriptEngine engine(FPool, u"Python", FAction);
-    return engine->ExecuteScript(u"BeforeAction", FResult, globalScript);
+    const bool isOK = engine->ExecuteScript(u"BeforeAction", FResult, globalScript);
+    FError = engine->GetErrorString();
+    return isOK;
   }
   String Evaluate(StringView expression) {
     String value;
@@ -41,6 +43,7 @@ class PythonEngine : public testing::Test {
   const Ref<IKWScriptEngineProvider> FPool = New<TKWScriptEngineProvider>();
   const Ref<TScriptedAction> FAction = New<TScriptedAction>();
   Variant FResult;
+  String FError;
 };
 
 TEST_F(PythonEngine, TellsWhatIsTrue) {
@@ -139,6 +142,7 @@ TEST_F(PythonEngine, FailsWithItsThreads) {
                   {u"Warning: Error in Upload: Traceback (most recent call last):",
                    u"Warning:     def f(): raise ValueError('bad')", u"Warning: ValueError: bad",
                    u"Error: Upload has ended with an error."}));
+  EXPECT_EQ(FError, u"Upload has ended with an error.");
   EXPECT_TRUE(Execute(Format(script, u", daemon=True")));
 }
 

@@ -42,11 +42,11 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
   /// Makes the parameters known to the next script.
   void Prepare(std::vector<TScriptParameter> parameters);
   void SetBreakPoints(const IKWActionScript& script);
-  /// Calls a procedure that has the script as its body. When it fails, this gives the messages for
-  /// the log: which script, what error, and where.
-  std::vector<String> Run(const String& opening, const String& name, const String& script,
-                          bool isFunction, std::initializer_list<TCommonScript> common,
-                          Variant& result);
+  /// Calls a procedure that has the script as its body. When it fails, the log of the action tells
+  /// which script, what error, and where.
+  bool Run(const String& opening, const String& name, const String& script, bool isFunction,
+           std::initializer_list<TCommonScript> common, Variant& result);
+  bool Fail(const std::vector<String>& messages);
 
   const Ref<TBareNames> FNames = New<TBareNames>();
   TLumraActiveScriptingEngine FHost;

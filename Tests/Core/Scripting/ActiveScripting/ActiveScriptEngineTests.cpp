@@ -64,11 +64,14 @@ TEST_F(ActiveScriptEngine, PassesParametersAndReadsThemBack) {
   EXPECT_TRUE(skip->GetValue().AsBoolean());
   EXPECT_EQ(FResult.AsText(), u"as before");
   EXPECT_TRUE(Execute(u"return SkipAction + 1"));
+  EXPECT_EQ(Engine().GetErrorString(), u"");
   EXPECT_EQ(FResult.AsInteger(), 2);
 
   EXPECT_FALSE(Execute(u"SkipAction = 'lost';\r\nthrow 'no'"));
   EXPECT_EQ(FAction->Log, (TLog{u"Error: Error Executing script : BeforeAction", u"Error: no",
                                 u"Error: Line: 2\r\nChar : 6"}));
+  EXPECT_EQ(Engine().GetErrorString(),
+            u"Error Executing script : BeforeAction\r\nno\r\nLine: 2\r\nChar : 6");
   EXPECT_TRUE(skip->GetValue().AsBoolean());
   params->Clear();  // else the script would keep its action
 }
