@@ -63,6 +63,32 @@ TEST(DispatchWrapper, ShowsWhatEachClassExposes) {
   EXPECT_EQ(Use(employee, u"Address", Get).AsInteger(), 7);
 }
 
+class TReport : public TWeakReferencedObject {
+ public:
+  static void Describe(TDescription<TReport, TWeakReferencedObject>& info) {
+    info.Published(u"Lines", &TReport::FLines);
+    info.Published(u"Found", &TReport::FLines).IsStored = false;
+  }
+  const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TReport>(); }
+
+ private:
+  const Ref<TStringList> FLines = New<TStringList>();
+};
+
+TEST(DispatchWrapper, CopiesTheLinesOfAList) {
+  const auto report = New<TReport>();
+  const auto lines = New<TStringList>();
+  lines->Add(u"a");
+  Use(report, u"Lines", Put, {Ref<IInterface>(lines)});
+  lines->Add(u"b");
+  const auto getText = [&] { return Use(Use(report, u"Lines", Get).AsObject(), u"Text", Get); };
+  EXPECT_EQ(getText().AsText(), u"a\r\n");
+  Use(report, u"Lines", Put, {u"c\nd"});
+  EXPECT_EQ(getText().AsText(), u"c\r\nd\r\n");
+  EXPECT_EQ(MessageOf([&] { Use(report, u"Found", Put, {u"e"}); }),
+            u"Exception: Found is read-only");
+}
+
 TEST(DispatchWrapper, ChecksWhatAMethodGets) {
   const auto person = New<TPerson>();
   EXPECT_EQ(Use(person, u"Greet", Method, {u"you"}).AsText(), u"Hello you");

@@ -71,8 +71,9 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   makePublic(info.Published(u"ImpersonateToken", &T::GetImpersonateToken, &T::SetImpersonateToken))
       .EncryptedWith = u"ImpersonateToken";
 
-  info.Method(u"SendLogMessage", &T::SendMessageFromScript);
-  info.Method(u"ExpandExpression", &T::ExpandExpressionFromScript);
+  info.Method(u"SendLogMessage", &T::SendMessageFromScript).Parameters = {u"Message", u"Status"};
+  info.Method(u"ExpandExpression", &T::ExpandExpressionFromScript).Parameters = {
+      u"Expression", u"RaiseExceptions"};
   info.Method(u"SetLogTitle", &T::SetLogTitle, u"Title");
   info.Method(u"SetVariable", &T::SetVariable, u"Name", u"Value");
   info.Method(u"ChildActions", &T::GetChildAction, u"Index");

@@ -33,10 +33,11 @@ static String WithType(StringView name, const TTypeInfo& type) {
 }
 
 static String DeclareMethod(StringView name, const TMethodInfo& method) {
-  String text = method.TakesAnyNumber ? u"(const args : Object" : u"";
+  const bool isUnknown = method.TakesAnyNumber && method.Parameters.empty();
+  String text = isUnknown ? u"(const args : Object" : u"";
   for (size_t i = 0; i < method.Parameters.size(); ++i) {
-    text += (i == 0 ? u"(const " : u", const ") +
-            WithType(method.Parameters[i], *method.ParameterTypes[i]);
+    const TTypeInfo& type = method.TakesAnyNumber ? TypeInfo<Variant>() : *method.ParameterTypes[i];
+    text += (i == 0 ? u"(const " : u", const ") + WithType(method.Parameters[i], type);
   }
   if (!text.empty()) text += u")";
   text.insert(0, name);

@@ -88,6 +88,10 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
       bit <<= 1;
     }
   }
+  void RegisterMethod(const TClassInfo& info, StringView name,
+                      TAccessor::TFunction method) override {
+    AddScriptMethod(info, name, method);
+  }
   void RegisterGlobalWrapper(const TClassInfo& info) override {
     if (!Has(info.Name)) FItems.push_back({info.Name, DispatchFor(info.New()), true});
   }

@@ -24,6 +24,10 @@ class ICoreScriptingService : public virtual IInterface {
   virtual void RegisterEnumConstants(const TTypeInfo& enumeration) = 0;
   virtual void RegisterSetConstants(const TTypeInfo& enumeration) = 0;
   // Of several registrations of one name the first counts.
+  /// Scripts see one more method of all objects of the class, unless that has one of the name. The
+  /// name is a literal.
+  virtual void RegisterMethod(const TClassInfo& info, StringView name,
+                              TAccessor::TFunction method) = 0;
   /// The methods of the class become functions.
   virtual void RegisterGlobalWrapper(const TClassInfo& info) = 0;
   virtual void RegisterGlobalObject(const String& name, const Ref<IDispatch>& object) = 0;

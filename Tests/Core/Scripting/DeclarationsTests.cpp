@@ -18,6 +18,7 @@ class TBrush : public TWeakReferencedObject {
     info.Published(u"Secret", &T::FIsWet).IsHidden = true;
     info.Method(u"Clean", &T::Clean);
     info.Method(u"Mix", &T::Mix);
+    info.Method(u"Blend", &T::Mix).Parameters = {u"First", u"Second"};
     info.Method(u"GetWidth", &T::GetWidth).ScriptName = u"Width";
     info.Method(u"Paint", &T::Paint, u"Colour", u"Text", u"Count", u"Sign", u"Canvas");
   }
@@ -39,6 +40,7 @@ TEST(Declarations, TellWhatScriptsSeeOfAClass) {
             u"type\r\n"
             u" TBrush = class\r\n"
             u" public\r\n"
+            u"  function Blend(const First : Object, const Second : Object) : Object;\r\n"
             u"  procedure Clean;\r\n"
             u"  function Mix(const args : Object) : Object;\r\n"
             u"  function Paint(const Colour : Int32, const Text : String, const Count : Int32, "

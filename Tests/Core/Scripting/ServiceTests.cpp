@@ -63,6 +63,24 @@ TEST(ScriptingService, GivesAllScriptsTheSameNames) {
   EXPECT_EQ(language->Eval(u"flSweet | flSour | flSalty").AsInteger(), 7);
 }
 
+TEST(ScriptingService, AddsMethodsToClasses) {
+  const auto service = CoreScriptingService();
+  const auto before = DispatchFor(New<TFunctions>());
+  EXPECT_EQ(before->GetIDOfName(u"Count"), IDispatch::UnknownMember);
+  service->RegisterMethod(
+      ClassInfoOf<TWeakReferencedObject>(), u"Count",
+      [](TWeakReferencedObject&, TArguments arguments) -> Variant { return arguments.size(); });
+  service->RegisterMethod(
+      ClassInfoOf<TFunctions>(), u"Fail",
+      [](TWeakReferencedObject&, TArguments) -> Variant { return u"in place of its own"; });
+  const auto object = DispatchFor(New<TFunctions>());
+  std::vector<Variant> arguments = {1, 2};
+  const int count = object->GetIDOfName(u"count");
+  EXPECT_EQ(object->Invoke(count, TInvokeKind::Method, arguments).AsInteger(), 2);
+  EXPECT_THROW(object->Invoke(object->GetIDOfName(u"Fail"), TInvokeKind::Method, {}), EFailAction);
+  EXPECT_EQ(before->GetIDOfName(u"Count"), IDispatch::UnknownMember);
+}
+
 TEST(ScriptingService, MakesObjectsByName) {
   const auto service = CoreScriptingService();
   service->RegisterObjectMaker(u"Acme.Functions", [] { return New<TFunctions>(); });
