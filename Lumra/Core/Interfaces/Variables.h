@@ -55,6 +55,10 @@ class IVariable : public virtual IInterface {
   virtual bool GetCanonicalizePath() const = 0;
   virtual void SetCanonicalizePath(bool canonicalizePath) = 0;
   virtual bool GetIsProxy() const = 0;
+  /// Whether a reset, a run or a host has given it a value since it was made. One that was only
+  /// read from a file has none, and what the project has kept of it counts.
+  virtual bool GetHasValue() const = 0;
+  virtual void SetHasValue(bool hasValue) = 0;
 
   virtual String GetDefaultValue() const = 0;
   /// Leaves the current value.
@@ -172,7 +176,10 @@ class IVariableNameSpace : public virtual IInterface {
   virtual Ref<IVariable> InsertProxyOf(const Ref<IVariable>& variable, TVariableScope scope) = 0;
   virtual void RemoveProxies() = 0;
 
-  /// Each variable comes after those that its default refers to, and the parents come first.
+  /// Each variable comes after those that its default refers to, and the parents come first. A
+  /// persistent one of a project gets what that has kept of it. All others are reset before the
+  /// first failure is thrown. Without exceptions a text whose references fail stays as it is, and
+  /// only a variable that takes no such text is a failure.
   virtual void ResetVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                               bool onlyThisNamespace, TVariableScopes excluded,
                               const TVariableExpanderFunc& expander) = 0;

@@ -13,7 +13,9 @@ void TProjectDebuggingInfo::Create() {
 }
 
 void TProjectDebuggingInfo::SetProjectFilename(const String& fileName) {
-  FFilename = fileName.empty() ? String() : ChangeFileExt(fileName, u".kwpbrk");
+  const String name = fileName.empty() ? String() : ChangeFileExt(fileName, u".kwpbrk");
+  if (name != FFilename) FSaved.reset();
+  FFilename = name;
 }
 
 void TProjectDebuggingInfo::SetBreakpoints(const IActionBreakPointList& breakPoints) {
@@ -22,12 +24,11 @@ void TProjectDebuggingInfo::SetBreakpoints(const IActionBreakPointList& breakPoi
   FModified = true;
 }
 
-void TProjectDebuggingInfo::Save() {
-  if (FFilename.empty()) return;
+static TXMLDocument Write(const IActionBreakPointList& breakPoints) {
   const TXMLDocument document;
   const TXMLNode list = document.AppendElement(u"project").AppendElement(u"breakpoints");
-  for (int i = 0; i < FBreakPoints->GetCount(); ++i) {
-    const auto breakPoint = FBreakPoints->GetByIndex(i);
+  for (int i = 0; i < breakPoints.GetCount(); ++i) {
+    const auto breakPoint = breakPoints.GetByIndex(i);
     const TXMLNode element = list.AppendElement(u"breakpoint");
     const auto append = [&](StringView name, StringView value) {
       element.AppendElement(name).AppendText(value);
@@ -38,8 +39,19 @@ void TProjectDebuggingInfo::Save() {
     append(u"language", EscapeForXML(breakPoint->GetConditionLang(), true));
     append(u"passcount", NumberToText(breakPoint->GetPassCount()));
   }
-  SaveSideFile(document, FFilename,
-               u"Error saving project debugging info file : " + FFilename + u"\r\n");
+  return document;
+}
+
+void TProjectDebuggingInfo::Save() {
+  if (FFilename.empty()) return;
+  const TXMLDocument document = Write(*FBreakPoints);
+  const String text = document.GetXML();
+  // Else what somebody else has set meanwhile would be lost.
+  if (text != FSaved) {
+    SaveSideFile(document, FFilename,
+                 u"Error saving project debugging info file : " + FFilename + u"\r\n");
+  }
+  FSaved = text;
   FModified = false;
 }
 
@@ -61,6 +73,7 @@ void TProjectDebuggingInfo::Load() {
     breakPoint->SetPassCount(int(count.value_or(0)));
   }
   FBreakPoints = breakPoints;
+  FSaved = Write(*breakPoints).GetXML();
   FModified = false;
 }
 

@@ -78,7 +78,11 @@ void TKWProject::SetFileName(const String& fileName) {
 }
 
 String TKWProject::GetEditPassword() const {
-  return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword);
+  try {
+    return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword);
+  } catch (const ECryptoError&) {
+    return FEncryptedEditPassword;  // damaged: the project stays protected, and can be saved
+  }
 }
 
 void TKWProject::SetEditPassword(const String& password) {
@@ -87,6 +91,7 @@ void TKWProject::SetEditPassword(const String& password) {
 
 void TKWProject::SetCryptoAlgorithm(TCryptoAlgorithm algorithm) {
   const String password = GetEditPassword();  // which the other cipher could not read
+  FProjectInfo->ChangeCipher(FCryptoAlgorithm, algorithm, *FVariables);
   FCryptoAlgorithm = algorithm;
   SetEditPassword(password);
 }

@@ -48,7 +48,8 @@ String EscapeForXML(StringView text, bool escapeQuotes, bool isCData) {
 
 String UnEscapeForXML(StringView text) {
   static constexpr std::pair<StringView, char16_t> Entities[] = {
-      {u"&amp;", u'&'}, {u"&lt;", u'<'}, {u"&gt;", u'>'}, {u"&quot;", u'"'}, {u"&#39;", u'\''}};
+      {u"&amp;", u'&'},  {u"&lt;", u'<'},   {u"&gt;", u'>'},  {u"&quot;", u'"'},
+      {u"&#39;", u'\''}, {u"&#10;", u'\n'}, {u"&#13;", u'\r'}};
   String plain;
   plain.reserve(text.size());
   while (!text.empty()) {

@@ -99,7 +99,10 @@ void TCustomVariable::SetVariableType(TVariableType type) {
   const TVariableType former = std::exchange(FData.Type, type);
   if (former == type) return;
   const auto isText = [](TVariableType one) { return one == btString || one == btPassword; };
-  if (!isText(former) || !isText(type)) ended = std::exchange(FData.Value, EmptyValue(type));
+  if (!isText(former) || !isText(type)) {
+    ended = std::exchange(FData.Value, EmptyValue(type));
+    FData.HasValue = false;
+  }
   if (former != btPassword && type != btPassword) return;
   ++KindChanges();
   HideValues();
@@ -146,6 +149,7 @@ void TCustomVariable::Take(const TFromDefault& evaluated) {
   Variant former = evaluated.Value;
   const std::lock_guard lock(Lock());
   std::swap(FData.Value, former);
+  FData.HasValue = true;
   HideValues();
   if (IsInEnvironment()) UpdateEnvironment(evaluated.Text);
 }
@@ -317,6 +321,7 @@ String TCustomVariable::GetText() const {
 /// Gives the former value back, since an object must not end under the lock.
 void TCustomVariable::Store(Variant& converted) {
   std::swap(FData.Value, converted);
+  FData.HasValue = true;
   HideValues();
   if (!IsInEnvironment()) return;
   const String error = UpdateEnvironment(FData.Value);

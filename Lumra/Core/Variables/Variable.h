@@ -50,6 +50,8 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     Set(&TData::CanonicalizePath, canonicalizePath);
   }
   bool GetIsProxy() const override { return false; }
+  bool GetHasValue() const override { return Get(&TData::HasValue); }
+  void SetHasValue(bool hasValue) override { Set(&TData::HasValue, hasValue); }
   String GetDefaultValue() const override { return Get(&TData::DefaultValue); }
   void SetDefaultValue(const String& text) override;
 
@@ -85,6 +87,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     TVariableScope Scope = TVariableScope::vtProject;
     TVariableType Type = TVariableType::btVariant;
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
+    bool HasValue = false;
     Variant Value = u"";
   };
   /// What few variables have.

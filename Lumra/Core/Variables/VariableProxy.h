@@ -51,6 +51,8 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
   void SetCanonicalizePath(bool canonicalizePath) override {
     FVariable->SetCanonicalizePath(canonicalizePath);
   }
+  bool GetHasValue() const override { return FVariable->GetHasValue(); }
+  void SetHasValue(bool hasValue) override { FVariable->SetHasValue(hasValue); }
   String GetDefaultValue() const override { return FVariable->GetDefaultValue(); }
   void SetDefaultValue(const String& text) override { FVariable->SetDefaultValue(text); }
   void SetAsVariant(const Variant& value) override { FVariable->SetAsVariant(value); }

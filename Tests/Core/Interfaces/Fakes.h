@@ -48,6 +48,8 @@ class TFakeVariable : public TWeakReferencedObject, public virtual IVariable {
   bool GetCanonicalizePath() const override { return false; }
   void SetCanonicalizePath(bool) override {}
   bool GetIsProxy() const override { return false; }
+  bool GetHasValue() const override { return true; }
+  void SetHasValue(bool) override {}
   String GetDefaultValue() const override { return Definition.DefaultValue; }
   void SetDefaultValue(const String& text) override { Definition.DefaultValue = text; }
   void Reset(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
