@@ -94,7 +94,8 @@ class IKWAction : public virtual ISerializable,
 
   // The tree. It keeps its children, not its parent.
   virtual Ref<IKWAction> GetParent() const = 0;
-  /// Moves it there, behind the other children.
+  /// Moves it there, behind the other children, and with all that it holds into the project of the
+  /// new parent. Exception for a place below itself.
   virtual void SetParent(const Ref<IKWAction>& parent) = 0;
   /// Tells neither the old parent nor the new one.
   virtual void InternalSetParent(const Ref<IKWAction>& parent) = 0;
@@ -104,6 +105,7 @@ class IKWAction : public virtual ISerializable,
   virtual Ref<IKWAction> GetChildAction(int index) const = 0;
   /// -1 when it is no child.
   virtual int GetChildActionIndexOf(const IKWAction& child) const = 0;
+  /// The same as SetParent of the child.
   virtual void AddChildAction(const Ref<IKWAction>& child) = 0;
   virtual void RemoveChildAction(const IKWAction& child) = 0;
   virtual void RemoveChildren() = 0;

@@ -64,6 +64,7 @@ Ref<TSerializableObject> CopyObject(ISerializable& object, const Ref<ISerializab
 }  // namespace
 
 Ref<ISerializable> CopyLMXMLObject(ISerializable& source, const Ref<ISerializable>& root) {
+  const TStandsAlone alone(ClassInfoOf<TSerializableObject>());  // the root may have another cipher
   return CopyObject(source, nullptr, root);
 }
 

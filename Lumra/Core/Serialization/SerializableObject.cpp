@@ -32,6 +32,11 @@ void TSerializableObject::ResetAllIDs() {
   GetChildren([](const Ref<ISerializable>& child) { child->ResetAllIDs(); });
 }
 
+void SetRootObjectOfAll(ISerializable& object, const Ref<ISerializable>& root) {
+  object.SetRootObject(root);
+  object.GetChildren([&](const Ref<ISerializable>& child) { SetRootObjectOfAll(*child, root); });
+}
+
 Ref<TSerializableObject> NewSerializable(const TClassInfo& info,
                                          const Ref<ISerializable>& parentObject,
                                          const String& originalClass) {

@@ -58,6 +58,9 @@ class [[nodiscard]] TObjectStateMark {
   ISerializable& FObject;
 };
 
+/// Makes the object and all that it holds a part of the root's tree.
+void SetRootObjectOfAll(ISerializable& object, const Ref<ISerializable>& root);
+
 /// An object as readers make it, or none when the class is not one for files.
 Ref<TSerializableObject> NewSerializable(const TClassInfo& info,
                                          const Ref<ISerializable>& parentObject,

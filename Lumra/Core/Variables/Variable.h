@@ -155,9 +155,6 @@ class TVariable : public TCustomVariable {
   // Which of the two ways to write the default files hold.
   bool IsEncrypted() const { return GetIsPassword(); }
   bool IsPlain() const { return !GetIsPassword(); }
-  TCryptoAlgorithm GetCryptoAlgorithm() const;
-  String GetEncryptedValue() const;
-  void SetEncryptedValue(const String& cipherText);
 };
 
 }  // namespace Lumra

@@ -58,14 +58,14 @@ class TKWParallelGroupAction::TBranch {
                                      const std::lock_guard lock(group.FBranchLock);
                                      group.FWakeUp.notify_one();
                                    });
-    root->AddChildAction(action);
     SetParent(root);
+    root->AddChildAction(action);
   }
   ~TBranch() {
     if (!Thread->GetFinished()) Thread->StopSignalled();
     Thread->WaitFor();
-    FTarget->GetRootAction()->RemoveChildAction(*FAction);
     SetParent(&FGroup);
+    FTarget->GetRootAction()->RemoveChildAction(*FAction);
   }
 
   Ref<ITargetRunnerThread> Thread;

@@ -152,7 +152,7 @@ void TDSLParser::SetProperty(TSerializableObject& object, StringView name, Strin
     }
   }
   if (const auto property = FindProperty(object, name)) {
-    return SetStoredText(object, *property, value, *FProject);
+    return SetStoredText(object, *property, value);
   }
   // What an unknown class had is no news.
   const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();

@@ -17,10 +17,10 @@ static constexpr int IndentWidth = 2;
 void TDSLWriter::WriteToStream(ISerializable& project, TStream& stream, TEncoding encoding) {
   FStream = &stream;
   FEncoding = encoding;
-  FProject = &project;
   FText.clear();
   FIndent = 0;
   stream.Write(encoding.GetPreamble());
+  const TStandsAlone alone(project.GetImplementation()->GetClassInfo());
   WriteObject(project);
   Flush();
 }
@@ -53,7 +53,7 @@ void TDSLWriter::WriteObject(ISerializable& object) {
 }
 
 void TDSLWriter::WriteProperties(TSerializableObject& object) {
-  ForEachStored(object, *FProject, false, [&](const TPropertyInfo& property, const String& value) {
+  ForEachStored(object, false, [&](const TPropertyInfo& property, const String& value) {
     const bool isScript = property.Type->Name == TypeName<TScriptProperty>();
     isScript ? WriteScript(property.Name, value) : WriteValue(property.Name, value);
   });

@@ -26,7 +26,6 @@ class TDSLWriter : public TNonReferenceCountedObject, public virtual ICustomProp
 
   TStream* FStream = nullptr;
   TEncoding FEncoding = TEncoding::UTF16LE;
-  ISerializable* FProject = nullptr;
   String FText;  // not yet in the stream
   int FIndent = 0;
 };

@@ -6,6 +6,8 @@ namespace Lumra {
 
 // The format of projects up to version 7, which knows objects by their classes:
 //
+// An encrypted secret says so, since older files have it in the clear.
+//
 //     <Object Class="TDelayAction" XMLID="{8C0BA5F2-…}">
 //       <Property MultiValue="1" name="Title" type="String"><![CDATA[Wait a bit]]></Property>
 //       <CustomProperty name="Size" type="ptInteger">7</CustomProperty>
@@ -23,8 +25,8 @@ class TLMXMLWriter : public TXMLObjectWriter {
   TXMLNode AppendObject(TSerializableObject& object) override;
   void WriteProperties(TSerializableObject& object) override;
   enum TForm { Value, Text, Lines };
-  void AppendProperty(StringView element, StringView name, StringView type, StringView value,
-                      TForm form);
+  TXMLNode AppendProperty(StringView element, StringView name, StringView type, StringView value,
+                          TForm form);
 };
 
 class TLMXMLReader {

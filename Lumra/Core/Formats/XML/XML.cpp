@@ -20,7 +20,7 @@ TXMLNode TXMLWriter::AppendObject(TSerializableObject& object) {
 }
 
 void TXMLWriter::WriteProperties(TSerializableObject& object) {
-  ForEachStored(object, *FProject, false, [&](const TPropertyInfo& property, const String& value) {
+  ForEachStored(object, false, [&](const TPropertyInfo& property, const String& value) {
     const TXMLNode element = FCurrentElement.AppendElement(LowerCase(property.Name));
     const bool isSection = property.Type->Kind == TTypeKind::Strings ||
                            property.Type->Name == TypeName<TScriptProperty>() ||
@@ -39,25 +39,25 @@ void TXMLWriter::WriteProperty(const String& name, TCustomPropType type, const S
 }
 
 static void ReadObject(TSerializableObject& object, TXMLNode element,
-                       const Ref<ISerializable>& project);
+                       const Ref<ISerializable>& root);
 
 static Ref<TSerializableObject> NewObject(const TClassInfo& info, TXMLNode element,
                                           const Ref<ISerializable>& parent,
-                                          const Ref<ISerializable>& project) {
+                                          const Ref<ISerializable>& root) {
   const auto object = NewSerializable(info, parent, String(element.GetName()));
   if (!object) return nullptr;
-  object->SetRootObject(project);
-  ReadObject(*object, element, project ? project : Ref<ISerializable>(object));
+  object->SetRootObject(root);
+  ReadObject(*object, element, root ? root : Ref<ISerializable>(object));
   return object;
 }
 
 // A property, an object, or what no one knows any more.
 static void ReadMember(TSerializableObject& object, TXMLNode element,
-                       const Ref<ISerializable>& project) {
+                       const Ref<ISerializable>& root) {
   constexpr StringView CustomPrefix = u"as.";
   TProjectReading::SetLine(element.GetLine());
   String name = LowerCase(element.GetName());
-  const auto value = [&] { return UnEscapeForXML(element.GetFirstChild().GetValue()); };
+  const auto value = [&] { return UnEscapeForXML(element.GetText()); };
   if (name.starts_with(CustomPrefix)) {
     name.erase(0, CustomPrefix.size());
     const auto custom = FindInterface<ICustomPropertyObject>(&object);
@@ -67,9 +67,9 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   }
   const TPropertyInfo* const property = object.GetClassInfo().Properties.Find(name);
   if (property && property->IsPublished && IsSettable(*property)) {
-    SetStoredText(object, *property, value(), *project);
+    SetStoredText(object, *property, value());
   } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
-    auto child = NewObject(*info, element, &object, project);
+    auto child = NewObject(*info, element, &object, root);
     TProjectReading::SetLine(element.GetLine());
     if (child) AddReadObject(object, std::move(child));
   } else if (name.find(u'.') != name.npos) {
@@ -80,26 +80,28 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
 }
 
 static void ReadObject(TSerializableObject& object, TXMLNode element,
-                       const Ref<ISerializable>& project) {
+                       const Ref<ISerializable>& root) {
   if (!element.GetFirstChild()) return;
   const TReadingMark reading(object);
   for (const TXMLNode child : element) {
-    if (child.IsElement()) ReadMember(object, child, project);
+    if (child.IsElement()) ReadMember(object, child, root);
   }
   object.Loaded();
 }
 
-Ref<ISerializable> TXMLReader::Deserialize(const TXMLDocument& document) {
-  const TXMLNode root = document.GetRoot();
-  if (!SameText(root.GetName(), RootName)) throw Exception(u"Invalid project file");
-  for (const TXMLNode child : root) {
+Ref<ISerializable> TXMLReader::Deserialize(const TXMLDocument& document,
+                                           const Ref<ISerializable>& root) {
+  const TXMLNode top = document.GetRoot();
+  if (!SameText(top.GetName(), RootName)) throw Exception(u"Invalid project file");
+  for (const TXMLNode child : top) {
     if (!child.IsElement()) continue;
     const String name(child.GetName());
     if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
+      const TStandsAlone alone(*info);
       TProjectReading reading;
-      const auto project = NewObject(*info, child, nullptr, nullptr);
+      const auto object = NewObject(*info, child, nullptr, root);
       reading.Finish();
-      return project;
+      return object;
     }
     TSerializationRegistry::ReportClassNotFound(name);
     break;

@@ -26,9 +26,10 @@ class TXMLWriter : public TXMLObjectWriter {
 };
 
 struct TXMLReader {
-  /// The object of a document with all that it holds. None when there is none, or its class is not
-  /// registered. Exception for another kind of document.
-  static Ref<ISerializable> Deserialize(const TXMLDocument& document);
+  /// The object of a document with all that it holds, as part of the root's tree. None when there
+  /// is none, or its class is not registered. Exception for another kind of document.
+  static Ref<ISerializable> Deserialize(const TXMLDocument& document,
+                                        const Ref<ISerializable>& root = nullptr);
 };
 
 }  // namespace Lumra

@@ -22,7 +22,9 @@ class TXMLObjectWriter : public TNonReferenceCountedObject, public virtual ICust
 
   const TXMLDocument FDocument;
   TXMLNode FCurrentElement;
-  Ref<ISerializable> FProject;  // the first object, with whose cipher secrets are encrypted
+
+ private:
+  void WriteTree(ISerializable& object);
 };
 
 }  // namespace Lumra

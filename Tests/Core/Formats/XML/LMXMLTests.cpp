@@ -56,7 +56,8 @@ TEST_F(LMXML, WritesObjectsByTheirClasses) {
             u"<Property name=\"Lines\" type=\"TStrings\"><![CDATA[x&amp;\r\n]]></Property>"
             u"<Property MultiValue=\"1\" name=\"Notes\" type=\"String\"><![CDATA[a\r\n&lt;b&gt;]]>"
             u"</Property>"
-            u"<Property MultiValue=\"0\" name=\"Password\" type=\"String\">nQllZHqN</Property>"
+            u"<Property MultiValue=\"0\" name=\"Password\" type=\"String\" "
+            u"encrypted=\"1\">nQllZHqN</Property>"
             u"<CustomProperty MultiValue=\"0\" name=\"Size\" type=\"ptString\">7</CustomProperty>"
             u"</Object></Object>");
 
@@ -72,6 +73,7 @@ TEST_F(LMXML, WritesObjectsByTheirClasses) {
   const auto readItem = Supports<TItem>(read->Children.at(0));
   EXPECT_EQ(readItem->Notes, u"a\r\n<b>");
   EXPECT_EQ(readItem->CustomSize, u"7");
+  EXPECT_EQ(readItem->Password, u"secret");
   EXPECT_FALSE(readItem->IsShown);
   EXPECT_FALSE(reader.ReadObject(*New<TItem>(), nullptr));
   EXPECT_TRUE(reader.ReadObject(*New<TBlock>(), nullptr));
