@@ -303,11 +303,12 @@ end)");
   EXPECT_EQ(item->Password, u"secret");
   EXPECT_EQ(item->Token, u"secret");
   EXPECT_EQ(Save(*project), text);
-  // A pass phrase of its own is tried with the old cipher too. What cannot be read is empty.
+  // A pass phrase of its own is tried with the old cipher too. People may write a secret
+  // themselves.
   const auto other = Supports<TItem>(Load(u"project\nbegin\ncipher = AES256\nitem\nbegin\npassword "
-                                          u"= AAAA\ntoken = DjZk4TJF\nend\nend")
+                                          u"= Pa55word\ntoken = DjZk4TJF\nend\nend")
                                          ->Children[0]);
-  EXPECT_EQ(other->Password, u"");
+  EXPECT_EQ(other->Password, u"Pa55word");
   EXPECT_EQ(other->Token, u"secret");
 }
 
