@@ -61,6 +61,7 @@ class ITarget : public virtual ISerializable {
   /// Of the object and as a target.
   virtual void GenerateNewID() = 0;
   virtual String GetListName() const = 0;
+  /// Exception when another target of the project has it.
   virtual void SetListName(const String& name) = 0;
   virtual bool GetIsMain() const = 0;
   virtual void SetIsMain(bool isMain) = 0;
@@ -118,6 +119,7 @@ class ITargetCollection : public virtual ISerializable {
   virtual Ref<ITarget> GetStartActionList() const = 0;
 
   virtual Ref<ITarget> AddNewActionList(const String& name) = 0;
+  /// A copy of a target that is there gets an id of its own, and "Copy_of_" before its name.
   virtual void Add(const Ref<ITarget>& target) = 0;
   virtual void Insert(const Ref<ITarget>& target, int index) = 0;
   virtual void RemoveActionList(const ITarget& target) = 0;

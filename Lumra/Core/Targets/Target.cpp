@@ -89,6 +89,18 @@ void TTarget::Loaded() {
   FOldRoot = nullptr;
 }
 
+void TTarget::SetListName(const String& name) {
+  const auto project = Supports<IKWProject>(GetRootObject());
+  const auto targets = project ? project->GetActionLists()->ToList() : std::vector<Ref<ITarget>>();
+  const auto isOther = [&](const auto& target) {
+    return target != Ref<ITarget>(this) && SameText(target->GetListName(), name);
+  };
+  if (std::ranges::count(targets, Ref<ITarget>(this)) && std::ranges::any_of(targets, isOther)) {
+    throw Exception(u"Target : [" + name + u"] already exists");
+  }
+  FName = name;
+}
+
 void TTarget::SetProject(const Ref<IKWProject>& project) {
   SetRootObject(Supports<ISerializable>(project));
   FParameters->SetParentNamespace(project ? project->GetVariables() : nullptr);

@@ -30,7 +30,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   void SetTargetID(const TObjectID& id) override { FTargetID = id; }
   void GenerateNewID() override;
   String GetListName() const override { return FName; }
-  void SetListName(const String& name) override { FName = name; }
+  void SetListName(const String& name) override;
   bool GetIsMain() const override { return FIsMain; }
   void SetIsMain(bool isMain) override { FIsMain = isMain; }
   bool GetIsIncluded() const override { return FIsIncluded; }

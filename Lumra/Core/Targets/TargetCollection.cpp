@@ -43,7 +43,9 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
     throw Exception(u"Attempting to add " + child->GetImplementation()->GetClassInfo().Name +
                     u" to ActionListCollection");
   }
-  if (!SameText(target->GetListName(), StartName)) return Add(target);
+  if (!SameText(target->GetListName(), StartName)) {
+    return Take(target, std::numeric_limits<int>::max());
+  }
   if (const auto former = GetStartActionList()) {
     if (former->GetRootAction()->GetHasChildActions()) {  // a file has two, and must not lose one
       const String name = u"Copy_of_" + former->GetListName();
@@ -54,7 +56,7 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
       RemoveActionList(*former);
     }
   }
-  Insert(target, 0);
+  Take(target, 0);
   target->SetIsMain(true);
 }
 
@@ -104,6 +106,15 @@ void TTargetCollection::Add(const Ref<ITarget>& target) {
 }
 
 void TTargetCollection::Insert(const Ref<ITarget>& target, int index) {
+  // Else those who call another target would get this one.
+  if (GetListByTargetID(target->GetTargetID().ToText())) target->GenerateNewID();
+  String name = target->GetListName();
+  while (!name.empty() && GetListByName(name)) name = u"Copy_of_" + name;
+  target->SetListName(name);
+  Take(target, index);
+}
+
+void TTargetCollection::Take(const Ref<ITarget>& target, int index) {
   {
     const std::lock_guard lock(FLock);
     const int place = std::min(index, int(FList.size()));

@@ -45,6 +45,8 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
     Ref<ITarget> Displaced;  // while the target stands in for it
   };
 
+  /// As it is.
+  void Take(const Ref<ITarget>& target, int index);
   void Clear();
   std::vector<TEntry> GetEntries() const;
   /// Under the lock. EListError when no target has its id.

@@ -25,7 +25,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   String GetRenamedProperty(const String& name) const override;
 
   String GetName() const override { return Get(&TData::Name); }
-  void SetName(const String& name) override { Set(&TData::Name, name); }
+  void SetName(const String& name) override;
   String GetFullName() const override;
   String GetGroupName() const override { return GetDetail(&TDetails::GroupName); }
   void SetGroupName(const String& name) override { SetDetail(&TDetails::GroupName, name); }
