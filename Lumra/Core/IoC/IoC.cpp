@@ -11,7 +11,7 @@ namespace {
 struct TRegistration {
   std::function<Ref<IInterface>()> Make;
   bool IsSingleton;
-  Ref<IInterface> Instance;  // of a singleton, once made
+  Ref<IInterface> Instance = {};  // of a singleton, once made
 };
 
 struct TContainer {
@@ -46,8 +46,9 @@ void TCoreIoCRegister::Add(StringView typeName, StringView name, TActivator make
                            bool isSingleton) {
   TContainer& container = Container();
   const std::lock_guard lock(container.Lock);
+  const TRegistration registration{std::move(make), isSingleton};
   const String key = TContainer::KeyOf(typeName, name);
-  if (container.Registrations.try_emplace(key, std::move(make), isSingleton).second) return;
+  if (container.Registrations.emplace(key, registration).second) return;
   throw EIoCException(
       Format(u"An implementation for type %s with name %s is already registered with IoC", typeName,
              name));

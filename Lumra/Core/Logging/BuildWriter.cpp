@@ -267,7 +267,7 @@ TBuildWriter::TRun* TBuildWriter::FindAction(const TObjectID& id, int instance) 
 }
 
 TBuildWriter::TRun& TBuildWriter::AddRun(const TObjectID& id, int instance, int64_t logID) {
-  return FRuns.emplace_front(id, instance, logID);
+  return FRuns.emplace_front(TRun{id, instance, logID});
 }
 
 void TBuildWriter::EndRun(const TRun* run) {

@@ -309,7 +309,8 @@ int TCompiler::FindFreeName(StringView name) {
   if (isNew) {
     const int cell = AddCells(1);
     entry->second = MakeOperand(Local, cell);
-    Scope().Procedure->FreeNames.push_back(std::make_unique<TFreeName>(String(name), cell));
+    Scope().Procedure->FreeNames.push_back(
+        std::make_unique<TFreeName>(TFreeName{String(name), cell}));
   }
   return entry->second;
 }

@@ -181,7 +181,7 @@ String TKWUserActionDef::GetDefaultDescription() const {
       value = type == ptInteger    ? u"0"
               : type == ptBoolean  ? u"False"
               : type == ptDouble   ? u"0.0"
-              : type == ptDateTime ? Variant(TDateTime(0)).AsText()
+              : type == ptDateTime ? Variant(TDateTime()).AsText()
                                    : String();
     }
     text = FastReplace(text, u"{" + property.Name + u"}", value, false);

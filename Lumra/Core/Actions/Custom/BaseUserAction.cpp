@@ -92,8 +92,8 @@ void TKWBaseUserAction::Bind(const TCustomActionType& type) {
     const auto property = FPropertyStore->FindProperty(item->GetName());
     if (property) ComplainOfFailure(item->GetName(), [&] { property->SetValue(item->GetValue()); });
   }
-  for (const auto& [name, value] : std::exchange(FUnknownValues, {})) {
-    ComplainOfFailure(name, [&] { UpdateProperty(name, value); });
+  for (const auto& unknown : std::exchange(FUnknownValues, {})) {
+    ComplainOfFailure(unknown.first, [&] { UpdateProperty(unknown.first, unknown.second); });
   }
 
   ClearScripts();

@@ -76,8 +76,8 @@ void TCommandLine::Describe(TDescription<TCommandLine, TWeakReferencedObject>& i
   TakeAnyValue(info);
 }
 
-Ref<TProgramArgument> TCommandLine::Create(const String& name, const String& value, TQuoted quoted,
-                                           bool isSensitive) {
+Ref<TProgramArgument> TCommandLine::NewArgument(const String& name, const String& value,
+                                                TQuoted quoted, bool isSensitive) {
   const auto argument = New<TProgramArgument>(name, value, isSensitive);
   argument->NameValueSeparator = DefaultValueSeparator;
   argument->Separator = DefaultArgumentSeparator;
@@ -87,26 +87,26 @@ Ref<TProgramArgument> TCommandLine::Create(const String& name, const String& val
 
 Ref<TProgramArgument> TCommandLine::AddArgument(const String& name, const String& value,
                                                 TQuoted quoted) {
-  return FArguments.emplace_back(Create(name, value, quoted, false));
+  return FArguments.emplace_back(NewArgument(name, value, quoted, false));
 }
 
 Ref<TProgramArgument> TCommandLine::AddPasswordArgument(const String& name, const String& value,
                                                         TQuoted quoted) {
   KeepHidden(value.empty() ? name : value);
-  return FArguments.emplace_back(Create(name, value, quoted, true));
+  return FArguments.emplace_back(NewArgument(name, value, quoted, true));
 }
 
 Ref<TProgramArgument> TCommandLine::AddArgumentBefore(const Ref<TProgramArgument>& place,
                                                       const String& name, const String& value,
                                                       TQuoted quoted) {
-  const auto argument = Create(name, value, quoted, false);
+  const auto argument = NewArgument(name, value, quoted, false);
   return InsertArgumentBefore(argument, place) ? argument : nullptr;
 }
 
 Ref<TProgramArgument> TCommandLine::AddArgumentAfter(const Ref<TProgramArgument>& place,
                                                      const String& name, const String& value,
                                                      TQuoted quoted) {
-  const auto argument = Create(name, value, quoted, false);
+  const auto argument = NewArgument(name, value, quoted, false);
   return InsertArgumentAfter(argument, place) ? argument : nullptr;
 }
 

@@ -71,8 +71,8 @@ class TCommandLine : public TWeakReferencedObject {
   String GetForProgram() const { return Join(&TProgramArgument::GetForProgram); }
 
  private:
-  Ref<TProgramArgument> Create(const String& name, const String& value, TQuoted quoted,
-                               bool isSensitive);
+  Ref<TProgramArgument> NewArgument(const String& name, const String& value, TQuoted quoted,
+                                    bool isSensitive);
   bool Insert(const Ref<TProgramArgument>& argument, const Ref<TProgramArgument>& place,
               int offset);
   String Join(String (TProgramArgument::*render)() const) const;
