@@ -10,7 +10,7 @@ namespace Lumra {
 namespace {
 
 /// A small archive can hold a file of any size.
-constexpr size_t MaxSize = 512 << 20;
+constexpr size_t MaxSize = 128 << 20;
 
 struct TDelete {
   void operator()(zip_source_t* source) const { zip_source_free(source); }

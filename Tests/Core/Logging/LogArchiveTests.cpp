@@ -238,6 +238,36 @@ TEST_F(LogArchive, SetsADamagedLogAside) {
   EXPECT_EQ(Log->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, RunsNothingThatStandsInAFile) {
+  const std::string endless =
+      "WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x FROM n) SELECT x";
+  const std::vector<std::string> changes[] = {
+      {R"(CREATE TRIGGER Late AFTER INSERT ON "demo" BEGIN INSERT INTO "demo:KWAdmin" )" + endless +
+       ", x FROM n; END"},
+      {R"(DROP TABLE "demo:KWBuildHistory")",
+       R"(CREATE VIEW "demo:KWBuildHistory" AS )" + endless + " AS BuildID FROM n"},
+      {R"(ALTER TABLE "demo" ADD COLUMN Slow CHECK (length(hex(randomblob(1000000))) > 0))"},
+      {R"(CREATE INDEX Slow ON "demo"(length(hex(ItemName))))"},
+      {R"(CREATE UNIQUE INDEX Single ON "demo"(LogType))"},
+      {R"(INSERT INTO "demo:KWMessages"(MessageID) VALUES(9223372036854775807))"}};
+  for (const auto& change : changes) {
+    SCOPED_TRACE(change.back());
+    std::filesystem::remove(ToUtf8(PathOf(u"demo.kwl8")));
+    Log->Open(PathOf(u"demo.kwl8"));
+    RunBuild();
+    Log->Close();
+    {
+      TDatabase database(PathOf(u"demo.kwl8"), false);
+      for (const std::string& sql : change) database.Execute(sql);
+    }
+    Log->Open(PathOf(u"demo.kwl8"));
+    EXPECT_EQ(Log->GetLogCount(), 0);
+    RunBuild();
+    EXPECT_EQ(Log->GetLogCount(), 1);
+    Log->Close();
+  }
+}
+
 TEST_F(LogArchive, RefusesWhatItCannotUse) {
   EXPECT_EQ(MessageOf([&] { Log->Open(PathOf(u"a.txt")); }),
             u"Exception: Log files must have extension : .kwl8");
