@@ -14,6 +14,8 @@ using System.Runtime.Remoting;
 using System.Runtime.Remoting.Messaging;
 using System.Runtime.Remoting.Proxies;
 using System.Runtime.Serialization;
+using System.Text;
+using System.Threading;
 
 namespace Lumra.ManagedScriptHost {
 
@@ -197,6 +199,58 @@ static class Values {
   }
 }
 
+// What managed code writes to the console goes to the log of the action whose context it was called
+// with, line by line. Threads that it starts belong to that call, and write nowhere after its end.
+sealed class ActionLog : IDisposable {
+  static readonly AsyncLocal<ActionLog> current = new AsyncLocal<ActionLog>();
+
+  readonly ActionLog outer = current.Value;
+  readonly Reference context;
+  readonly string[] begun = {"", ""};  // lines of output and of errors
+  bool hasEnded;
+
+  public ActionLog(Reference context) {
+    this.context = context ?? outer?.context;
+    current.Value = this;
+  }
+
+  public static void Write(string text, bool isError) { current.Value?.WriteLines(text, isError); }
+
+  public void Dispose() {
+    current.Value = outer;
+    for (int kind = 0; kind < begun.Length; ++kind) {
+      if (begun[kind] != "") WriteLines("\n", kind == 1);
+    }
+    hasEnded = true;
+  }
+
+  void WriteLines(string text, bool isError) {
+    const int Information = 0, Warning = 2;
+    string[] lines;
+    lock (begun) {
+      lines = (begun[isError ? 1 : 0] + text).Split('\n');
+      begun[isError ? 1 : 0] = lines.Last();
+    }
+    foreach (var line in lines.Take(lines.Length - 1)) {
+      if (context == null || hasEnded) return;
+      context.Invoke("SendLogMessage", Use.Method,
+                     new object[] {line.TrimEnd('\r'), isError ? Warning : Information});
+    }
+  }
+}
+
+sealed class ConsoleWriter : TextWriter {
+  readonly bool isError;
+
+  public ConsoleWriter(bool isError) { this.isError = isError; }
+  public override Encoding Encoding { get { return Encoding.UTF8; } }
+  public override void Write(char value) { ActionLog.Write(value.ToString(), isError); }
+  public override void Write(char[] buffer, int index, int count) {
+    ActionLog.Write(new string(buffer, index, count), isError);
+  }
+  public override void Write(string value) { ActionLog.Write(value ?? "", isError); }
+}
+
 // Lives in an application domain and keeps the objects that the program has of it.
 public sealed class Domain : MarshalByRefObject {
   internal static Domain Current;
@@ -259,7 +313,12 @@ public sealed class Domain : MarshalByRefObject {
         var wanted = parameters[i].ParameterType;
         arguments[i] = Values.ToManaged(arguments[i], wanted.IsByRef ? wanted.GetElementType() : wanted);
       }
-      var result = method.Invoke(target, arguments);
+      // The context comes first, where there is one.
+      var hasContext = parameters.Length > 0 && parameters[0].ParameterType.Name.EndsWith("Context");
+      object result;
+      using (new ActionLog(hasContext ? Values.FindReference(arguments[0]) : null)) {
+        result = method.Invoke(target, arguments);
+      }
       // Only what is passed by reference can have changed.
       var left = arguments.Select((value, i) => parameters[i].ParameterType.IsByRef ? value : null);
       return new[] {result}.Concat(left).Select(Values.ToProgram).ToArray();
@@ -290,6 +349,8 @@ public sealed class Domain : MarshalByRefObject {
     Current = this;
     Owner = owner;
     this.folders = folders;
+    Console.SetOut(new ConsoleWriter(false));
+    Console.SetError(new ConsoleWriter(true));
     domain.AssemblyResolve += (sender, wanted) => Resolve(new AssemblyName(wanted.Name).Name);
   }
 

@@ -64,6 +64,11 @@ TEST_F(DotNetAction, KeepsItsObjectUntilTheCodeIsUnloaded) {
   EXPECT_THAT(Run(), ElementsAre(u"I run 1"));
 }
 
+TEST_F(DotNetAction, HasInItsLogWhatItPrints) {
+  Load(u"Standard Action", u"Worker");
+  EXPECT_THAT(RunNet(u"print"), ElementsAre(u"I begun", u"I Item", u"W thread"));
+}
+
 TEST_F(DotNetAction, TellsWhereItsObjectHasFailed) {
   Load(u"Standard Action", u"Worker");
   const auto log = RunNet(u"fail");

@@ -1,4 +1,5 @@
 using System;
+using System.Threading;
 using KW80CustomActionInterfaces;
 
 namespace Acme.UserActions {
@@ -14,6 +15,14 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
   public bool Execute(ICustomActionExecuteContext context) {
     string source = context.Properties.GetAsString("Source");
     if (source == "fail") throw new InvalidOperationException("boom");
+    if (source == "print") {
+      Console.Write("be");
+      Console.WriteLine("gun\n" + context.Properties.GetAsString("Variable"));
+      var thread = new Thread(() => Console.Error.Write("thread"));
+      thread.Start();
+      thread.Join();
+      return true;
+    }
     context.SendLogMessage("run " + ++runs, TStatusTag.Information);
     return source != "no";
   }
