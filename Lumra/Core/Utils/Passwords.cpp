@@ -14,45 +14,49 @@ namespace {
 
 constexpr size_t ShortestSecret = 3, ShortestInOtherSpelling = 8;
 
-std::optional<int64_t> ReadHex(StringView text, size_t digits) {
-  if (text.size() < digits) return std::nullopt;
-  return TextToNumber<int64_t>(u"0x" + String(text.substr(0, digits)));
+bool Take(StringView& text, StringView expected) {
+  if (!text.starts_with(expected)) return false;
+  text.remove_prefix(expected.size());
+  return true;
 }
 
-/// Takes an escape off a text, of which the first letter is gone, and gives what it stands for. One
-/// that has been escaped again, such as "%252F" for "%2F", is still one.
-String TakeEscape(char16_t first, StringView& text) {
-  const auto takeAll = [&](StringView repeated) {
-    while (text.starts_with(repeated)) text.remove_prefix(repeated.size());
-  };
-  if (first == u'\\') {
-    const auto letter = text.starts_with(u'u') ? ReadHex(text.substr(1), 4) : std::nullopt;
-    if (!letter) return {};
-    text.remove_prefix(5);
-    return String(1, char16_t(*letter));
+/// The number that hexadecimal digits behind a sign stand for. "%2541" and "\\x41" have been
+/// escaped twice. What is none of that stays.
+std::optional<int64_t> TakeHex(StringView& text, StringView sign, size_t digits) {
+  StringView rest = text;
+  while (rest.starts_with(u"\\\\")) rest.remove_prefix(1);
+  if (!Take(rest, sign)) return std::nullopt;
+  while (sign == u"%" && Take(rest, u"25")) continue;
+  const auto number = TextToNumber<int64_t>(u"0x" + String(rest.substr(0, digits)));
+  if (rest.size() < digits || !number) return std::nullopt;
+  text = rest.substr(digits);
+  return number;
+}
+
+/// In place of what XML cannot hold. Quotes are left out in any case.
+constexpr std::pair<StringView, StringView> Entities[] = {{u"lt;", u"<"},  {u"gt;", u">"},
+                                                          {u"quot;", u""}, {u"apos;", u""},
+                                                          {u"#39;", u""},  {u"#x27;", u""}};
+
+/// Takes an escape off a text, or a sign with which one could begin, and gives what it stands for.
+String TakeEscape(StringView& text) {
+  std::string bytes;  // a letter may have several
+  for (const StringView sign : {u"%", u"\\x"}) {
+    while (const auto byte = TakeHex(text, sign, 2)) bytes += char(*byte);
   }
-  if (first == u'&') {
-    takeAll(u"amp;");
-    for (const auto& [name, letter] : {std::pair(u"lt;", u"<"),
-                                       {u"gt;", u">"},
-                                       {u"quot;", u""},
-                                       {u"apos;", u""},
-                                       {u"#39;", u""},
-                                       {u"#x27;", u""}}) {
-      if (!text.starts_with(name)) continue;
-      text.remove_prefix(StringView(name).size());
-      return letter;
+  if (!bytes.empty()) return FromUtf8(bytes);
+  if (const auto letter = TakeHex(text, u"\\u", 4)) return String(1, char16_t(*letter));
+  if (Take(text, u"&")) {
+    while (Take(text, u"amp;")) continue;
+    for (const auto& [name, meant] : Entities) {
+      if (Take(text, name)) return String(meant);
     }
     return u"&";
   }
-  std::string bytes;  // a letter may have several
-  for (takeAll(u"25"); const auto byte = ReadHex(text, 2); takeAll(u"25")) {
-    bytes += char(*byte);
-    text.remove_prefix(2);
-    if (!text.starts_with(u'%')) break;
-    text.remove_prefix(1);
-  }
-  return FromUtf8(bytes);
+  const bool isPercent = text[0] == u'%';
+  text.remove_prefix(1);
+  while (isPercent && Take(text, u"25")) continue;
+  return {};
 }
 
 /// What all spellings of a text have in common: its letters without case, blanks, quotes, escapes,
@@ -65,13 +69,13 @@ struct TBareText {
     for (StringView rest = lower; !rest.empty();) {
       const size_t start = lower.size() - rest.size();
       const char16_t first = rest[0];
-      rest.remove_prefix(1);
-      if (first != u'%' && first != u'&' && first != u'\\') {
+      if (first == u'%' || first == u'&' || first == u'\\') {
+        for (const char16_t letter : LocaleLowerCase(TakeEscape(rest))) {
+          Add(letter, {start, lower.size() - rest.size()});
+        }
+      } else {
         Add(first, {start, start + 1});
-        continue;
-      }
-      for (const char16_t letter : LocaleLowerCase(TakeEscape(first, rest))) {
-        Add(letter, {start, lower.size() - rest.size()});
+        rest.remove_prefix(1);
       }
     }
   }

@@ -57,6 +57,13 @@ TEST(Passwords, AreHiddenInEachSpelling) {
       [](const String& text) { return EncodePercent(text, "-_.~"); },
       [](const String& text) { return EncodePercent(text, "-_.~!*'();/?:@&=+$,#"); },
       [](const String& text) { return FastReplace(EncodePercent(text, "-_.* "), u" ", u"+"); },
+      [](const String& text) {
+        String bytes;
+        for (const unsigned char c : ToUtf8(text)) {
+          bytes += c < 128 ? (c == '\\' ? u"\\\\" : String(1, c)) : Format(u"\\x%.2x", int(c));
+        }
+        return bytes;
+      },
       [](const String& text) { return EscapeForXML(text, false); },
       [](const String& text) { return EscapeForXML(text, true); },
       [](const String& text) { return u"'" + FastReplace(text, u"'", u"'\\''") + u"'"; },

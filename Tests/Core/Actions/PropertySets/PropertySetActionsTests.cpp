@@ -68,6 +68,26 @@ TEST_F(PropertySetActions, HideWhatAPackageCallsASecret) {
       ElementsAre(u"I Property Pass is set to *****",
                   u"I Setting 1 property values on PropertySet Ver",
                   u"I Property Pass set to *****"));
+
+  const String ini = u"inifilename = " + GetPath(u"v.ini") + u"; section = Login; ";
+  const String registry = u"regroot = -2147483647; regkey = \"Software\\Lumra Login\"; ";
+  const std::tuple<StringView, StringView, String> places[] = {
+      {u"savetoini", u"loadfromini", ini},
+      {u"savetoregistry", u"loadfromreg", registry},
+      {u"savetokwd", u"loadfromkwd", u""}};
+  const auto run = [&](const String& actions) {
+    LogOf(Do(u"define", u"propertyset.login; begin; custompropertysettypename = Login; end; ") +
+          actions + Do(u"tovariable", u"chosenproperties = Pass; kwvariable = V; "));
+    return GetValue(u"V");
+  };
+  for (const auto& [save, load, settings] : places) {
+    EXPECT_EQ(run(Do(u"setvalues", Choose(u"Pass", u"hunter3")) + Do(save, settings) +
+                  Do(u"setvalues", Choose(u"Pass", u"other")) + Do(load, settings)),
+              u"hunter3");
+  }
+  EXPECT_EQ(TFileReader::LoadFromFile(GetPath(u"v.ini")).Text.find(u"hunter3"), String::npos);
+  ReplaceFile(GetPath(u"v.ini"), "[Login]\nPass=by hand\n");
+  EXPECT_EQ(run(Do(u"loadfromini", ini)), u"by hand");
 }
 
 TEST_F(PropertySetActions, FailWithTheirReason) {
