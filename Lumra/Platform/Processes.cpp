@@ -395,6 +395,19 @@ void TChildProcess::WriteSome() {
   FWritten = 0;
 }
 
+/// Reads until nobody can write any more.
+static void Drain(std::array<TDescriptor, 2> pipes) {
+  while (pipes[0] || pipes[1]) {
+    pollfd ready[] = {{pipes[0].Get(), POLLIN, 0}, {pipes[1].Get(), POLLIN, 0}};
+    if (poll(ready, std::size(ready), -1) <= 0) continue;
+    for (size_t i = 0; i < pipes.size(); ++i) {
+      char buffer[4096];
+      if (ready[i].revents && read(pipes[i].Get(), buffer, sizeof buffer) == 0)
+        pipes[i] = TDescriptor();
+    }
+  }
+}
+
 void TChildProcess::LeaveRunning(std::shared_ptr<TChildProcess> child) {
   {
     const std::lock_guard lock(child->FLock);
@@ -411,11 +424,13 @@ void TChildProcess::LeaveRunning(std::shared_ptr<TChildProcess> child) {
   const auto left = std::make_shared<TLeft>(TLeft{std::move(child), {}});
   // The thread keeps what holds it, and so ends without an owner.
   left->Thread = TThread(u"ChildLeft", [=] {
-    TChildProcess& child = *left->Child;
-    while (child.ServePipes({child.GetEnd()}, Forever, ignore)) {
+    while (left->Child->ServePipes({left->Child->GetEnd()}, Forever, ignore)) {
     }
-    child.GetExitCode();
-    while (child.HasPipes()) child.ServePipes({}, Forever, ignore);
+    left->Child->GetExitCode();
+    auto& pipes = left->Child->FPipes;
+    std::array others{std::move(pipes[Output]), std::move(pipes[Error])};
+    left->Child = nullptr;  // of many such children the rest would use up the open files
+    Drain(std::move(others));
   });
 }
 

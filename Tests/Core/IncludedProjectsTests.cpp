@@ -1,4 +1,8 @@
+#include <future>
+#include <list>
+
 #include "Lumra/Base/Paths.h"
+#include "Lumra/Core/Variables/Namespace.h"
 #include "Tests/Core/ProjectFiles.h"
 
 namespace Lumra {
@@ -62,6 +66,37 @@ TEST_F(IncludedProjects, RunInSeveralBranchesAtOnce) {
     EXPECT_EQ(LogOf(u"A.kwp8"), std::vector<String>(4, isShared ? u"Top x" : u"x Own"));
     EXPECT_TRUE(Runner->GetRunResult());
   }
+}
+
+/// Finds out whether records are posted while the variables are locked. A host with a window may
+/// want them before it takes records, and with full queues the lock would then never be let go.
+class TLockProbe : public TRecords {
+ public:
+  explicit TLockProbe(const Ref<IVariableNameSpace>& variables) : FVariables(variables) {}
+  void PostMessage(const TPostedMessage&) override {
+    if (!IsFree) return;
+    FAttempts.push_back(
+        std::async(std::launch::async, [this] { const TNameSpaceLock lock(*FVariables); }));
+    IsFree = FAttempts.back().wait_for(std::chrono::seconds(5)) == std::future_status::ready;
+  }
+
+  std::atomic<bool> IsFree = true;
+
+ private:
+  const Ref<IVariableNameSpace> FVariables;
+  std::list<std::future<void>> FAttempts;
+};
+
+TEST_F(IncludedProjects, AreToldOfTheirHostWithoutALock) {
+  Write(u"B.kwp8", {}, Say(u"B"));
+  Write(u"A.kwp8", {}, Include(u"B.kwp8", u"sharehostvariablenamespace = false; "));
+  Open(u"A.kwp8");
+  const auto root = Instance->GetProject()->GetActionLists()->GetStartActionList()->GetRootAction();
+  const auto probe = New<TLockProbe>(root->GetChildAction(0)->GetVariableNameSpace());
+  Instance->GetActionMessageChannel()->Subscribe(probe);
+  Instance->GetVariableMessageChannel()->Subscribe(probe);
+  Run();
+  EXPECT_TRUE(probe->IsFree);
 }
 
 TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {

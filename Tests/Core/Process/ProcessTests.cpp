@@ -288,6 +288,13 @@ TEST(Process, LeavesRunningWhatItDoesNotEnd) {
   check(Shell(u"(" + work + u") &"), 0);
 }
 
+// As services do that ignore the signal: their programs begin so.
+TEST(Process, KnowsExitCodesWhenTheSignalForThemIsIgnored) {
+  const auto former = signal(SIGCHLD, SIG_IGN);
+  EXPECT_EQ(TProcess::NewProcess()->Execute(Shell(u"exit 3")), 3);
+  signal(SIGCHLD, former);
+}
+
 TEST(Process, HandsOnWhatTheCallbackThrows) {
   const auto process = TProcess::NewProcess();
   const auto callback = New<TCallback>([](IProcess&) { throw EConvertError(u"no"); });
