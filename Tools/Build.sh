@@ -13,8 +13,8 @@ missing_packages() {
     <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort)
 }
 
-# install PACKAGE...
-install() {
+# install_packages PACKAGE...
+install_packages() {
   [ $# -gt 0 ] || return 0
   local as_root=()
   [ "$(id -u)" = 0 ] || as_root=(sudo)
@@ -36,7 +36,7 @@ build() (
   exec 9>"Build/$1.lock"
   flock -n 9 || { echo "Waiting for another build" >&2; flock 9; }
   if [ ! -f "Build/$1/build.ninja" ]; then
-    install $(missing_packages)
+    install_packages $(missing_packages)
     echo "Building for the first time, which takes some minutes" >&2
     cmake --preset "$1" >/dev/null
   fi
@@ -44,5 +44,5 @@ build() (
   # It may have learned to need another package.
   local missing
   missing=$(missing_packages)
-  [ -n "$missing" ] && install $missing && run_ninja "$@"
+  [ -n "$missing" ] && install_packages $missing && run_ninja "$@"
 )
