@@ -61,12 +61,14 @@ TEST_F(Stream, ReadsAndWritesAtItsPosition) {
 TEST_F(Stream, ReplacedFileKeepsWhatItIs) {
   ReplaceFile(Path(u"secret"), "old");
   const std::string path = ToUtf8(Path(u"secret"));
-  chmod(path.c_str(), 0600);
   fs::create_symlink("secret", ToUtf8(Path(u"link")));
-  ReplaceFile(Path(u"link"), "new");
+  for (const auto permissions : {0600, 0754}) {
+    chmod(path.c_str(), permissions);
+    ReplaceFile(Path(u"link"), "new");
+    EXPECT_EQ(fs::status(path).permissions(), fs::perms(permissions));
+  }
   EXPECT_EQ(Read(u"secret"), "new");
   EXPECT_TRUE(fs::is_symlink(ToUtf8(Path(u"link"))));
-  EXPECT_EQ(fs::status(path).permissions(), fs::perms(0600));
 
   // What is no file is written to, and not replaced by one.
   mkfifo(ToUtf8(Path(u"pipe")).c_str(), 0600);
