@@ -116,9 +116,12 @@ bool IsFileReadOnly(StringView path) {
   return FileExists(path) && faccessat(AT_FDCWD, RealPath(path).c_str(), W_OK, AT_EACCESS) != 0;
 }
 
-bool CreateFolder(StringView path) {
-  std::error_code error;
-  std::filesystem::create_directories(RealPath(path), error);
+bool CreateFolder(StringView path, int permissions) {
+  const std::string real = RealPath(path);
+  for (size_t end = 0; end < real.size();) {
+    end = std::min(real.find('/', end + 1), real.size());
+    mkdir(real.substr(0, end).c_str(), permissions);
+  }
   return FolderExists(path);
 }
 

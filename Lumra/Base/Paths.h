@@ -35,7 +35,8 @@ bool FileExists(StringView path);
 bool FolderExists(StringView path);
 /// Whether there is a file that this process may not write.
 bool IsFileReadOnly(StringView path);
-/// With all that are missing above it. False when there is no such folder afterwards.
-bool CreateFolder(StringView path);
+/// With all that are missing above it, and these rights unless the process gives fewer. False when
+/// there is no such folder afterwards.
+bool CreateFolder(StringView path, int permissions = 0777);
 
 }  // namespace Lumra

@@ -28,11 +28,15 @@ void WriteFile(StringView name, std::string_view bytes) { ReplaceFile(name, byte
 /// Another one after each start of the machine, which ends all sessions.
 String GetSession() { return FromUtf8(ReadFile(u"/proc/sys/kernel/random/boot_id")); }
 
-/// All credentials, as a document with a section for each.
+/// All credentials, as a document with a section for each. Who only reads needs no lock: the files
+/// are always whole, and the key never changes.
 class TStore {
  public:
-  TStore() {
-    FMutex.Acquire(FName);
+  explicit TStore(bool isToChange) {
+    if (isToChange) {
+      MakeFolderOfProduct(FName);
+      FMutex.Acquire(FName);
+    }
     // An earlier version left empty files when the disk was full.
     const std::string sealed = ReadIfThere(FName), key = ReadIfThere(FKeyName);
     if (sealed.empty()) return;
@@ -50,7 +54,6 @@ class TStore {
     }
   }
   void Save() const {
-    CreateFolder(TPathUtils::GetParentDir(FName));
     if (ReadIfThere(FKeyName).size() != KeySize) WriteFile(FKeyName, RandomBytes(KeySize));
     WriteFile(FName, SealAES256(ReadFile(FKeyName), ToUtf8(Document.GetText())));
   }
@@ -94,7 +97,7 @@ String TCredential::ToString() const {
 std::optional<TCredential> TCredentialManager::ReadCredential(StringView applicationName,
                                                               int credentialType) {
   try {
-    const TStore store;
+    const TStore store(false);
     const String section = store.Find(applicationName, credentialType);
     if (section.empty()) return std::nullopt;
     return TCredential{store.Read(section, u"Name"), store.Read(section, u"User"),
@@ -118,7 +121,7 @@ void TCredentialManager::WriteCredential(const TCredential& credential,
     throw EArgumentException(
         Format(u"The comment message has exceeded %d characters.", MaximumComment));
   }
-  TStore store;
+  TStore store(true);
   store.Document.EraseSection(store.Find(credential.ApplicationName, credential.CredentialType));
   int number = 1;
   while (store.Document.HasSection(NumberToText(number))) ++number;
@@ -136,7 +139,7 @@ void TCredentialManager::WriteCredential(const TCredential& credential,
 
 void TCredentialManager::DeleteCredential(StringView applicationName, int credentialType) {
   Require(applicationName, u"applicationName");
-  TStore store;
+  TStore store(true);
   const String section = store.Find(applicationName, credentialType);
   if (section.empty()) throw EOSError(ENOENT, u"Element not found. ");
   store.Document.EraseSection(section);

@@ -27,7 +27,7 @@ class TRegistryFile {
     }
   }
   void Save() const {
-    CreateFolder(TPathUtils::GetParentDir(FName));
+    MakeFolderOfProduct(FName);
     SaveSettings(FName, Document.GetText());
   }
 

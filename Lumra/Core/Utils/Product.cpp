@@ -28,6 +28,11 @@ String GetProductUserIniFileName() { return UserFile(u"Kestrelworks8.ini"); }
 String GetKWUserVariablesIniFileName() { return UserFile(u"KWUserVariables.ini"); }
 String GetUserPersistentVarFile() { return UserFile(u"KWPersistentVars.xml"); }
 
+void MakeFolderOfProduct(StringView fileName) {
+  const bool isOwn = fileName.starts_with(TPathUtils::GetUserAppDataFolder());
+  CreateFolder(ExtractFilePath(fileName), isOwn ? 0700 : 0755);
+}
+
 String GetDefaultProjectDir() {
   try {
     const String folder = JoinPath(TPathUtils::GetMyDocumentsFolder(), u"Kestrelworks Projects");

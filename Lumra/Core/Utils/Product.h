@@ -12,6 +12,8 @@ String GetProductIniFileName();      // settings of all users
 String GetProductUserIniFileName();  // settings of this user
 String GetKWUserVariablesIniFileName();
 String GetUserPersistentVarFile();
+/// For one of these files, or one beside it, which nobody else may replace.
+void MakeFolderOfProduct(StringView fileName);
 /// Ends with a delimiter, and is made if need be. Empty when that fails.
 String GetDefaultProjectDir();
 

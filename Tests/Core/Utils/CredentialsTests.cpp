@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 #include <csignal>
 
@@ -17,7 +18,9 @@ using enum TCredentialPersistence;
 class Credentials : public TOwnFolders {};
 
 TEST_F(Credentials, KeepSecrets) {
+  const mode_t former = umask(0);  // as some services have it
   T::WriteCredential({u"kw-test", u"joe", u"pä$$phrase", u"c"}, LocalMachine);
+  umask(former);
   T::WriteCredential({u"other", u"jane", u"x"}, Session);
   const auto found = T::ReadCredential(u"KW-TEST");
   ASSERT_TRUE(found);
@@ -27,8 +30,11 @@ TEST_F(Credentials, KeepSecrets) {
   EXPECT_TRUE(T::ReadCredential(u"other"));
   EXPECT_FALSE(T::ReadCredential(u"kw-test", 2));
 
-  for (const auto& entry :
-       std::filesystem::directory_iterator(ToUtf8(GetPath(u"XDG_CONFIG_HOME/Kestrelworks8")))) {
+  const std::filesystem::path folder = ToUtf8(GetPath(u"XDG_CONFIG_HOME/Kestrelworks8"));
+  for (const auto& path : {folder, folder.parent_path()}) {
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0700));
+  }
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     EXPECT_EQ(entry.status().permissions(), std::filesystem::perms(0600));
     const std::string bytes =
         TFileStream(FromUtf8(entry.path().native()), TFileMode::Read).ReadToEnd();

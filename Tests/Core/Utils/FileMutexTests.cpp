@@ -1,3 +1,5 @@
+#include <sched.h>
+
 #include <thread>
 
 #include "Lumra/Base/Paths.h"
@@ -74,10 +76,12 @@ TEST_F(FileMutexOfProcesses, KeepsAllThreadsApart) {
   EXPECT_EQ(TFileStream(name, TFileMode::Read).ReadToEnd(), "200");
 }
 
+/// Also where the other process is in another container, which has a network of its own.
 TEST_F(FileMutexOfProcesses, OutlivesNoOwner) {
   const String name = GetPath(u"file");
   const String sign = GetPath(u"sign");
   const TForkedCall child([&] {
+    (void)!unshare(CLONE_NEWUSER | CLONE_NEWNET);
     TFileMutex mutex;
     mutex.Acquire(name);
     ReplaceFile(sign, "");
