@@ -73,8 +73,7 @@ class TRunHost : public TOwnFolders {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!hasHappened()) {
       ASSERT_LT(std::chrono::steady_clock::now(), end);
-      Runner->Pump();
-      TEvent().Wait(1);
+      Runner->Pump(1);
     }
   }
   void PumpUntilCompleted() {

@@ -346,15 +346,8 @@ TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
 
   using TCommand = void (TProjectRunner::*)();
   using T = TProjectRunner;
-  constexpr TCommand commands[] = {&T::Run,
-                                   &T::Run,
-                                   &T::StepInto,
-                                   &T::Pump,
-                                   &T::StepOver,
-                                   &T::Pause,
-                                   &T::Stop,
-                                   &T::TerminateAction,
-                                   &T::SkipPauseInterval};
+  constexpr TCommand commands[] = {&T::Run,   &T::Run,  &T::StepInto,        &T::StepOver,
+                                   &T::Pause, &T::Stop, &T::TerminateAction, &T::SkipPauseInterval};
   // "--gtest_repeat=60 --gtest_shuffle" tries other ones for a minute.
   std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
   const auto end = steady_clock::now() + seconds(1);
@@ -365,7 +358,7 @@ TEST_F(ProjectRunner, TakesAnyCommandAtAnyMoment) {
   while (steady_clock::now() < end) {
     for (int i = 0; i < 20; ++i) {
       ((*Runner).*commands[random() % std::size(commands)])();
-      if (random() % 4 == 0) TEvent().Wait(int(random() % 4));
+      if (random() % 4 == 0) Runner->Pump(int(random() % 4));
     }
     Runner->Run();
     Runner->Stop();
