@@ -240,6 +240,26 @@ class TReportingAction : public TKWAction {
   }
 };
 
+TEST(OutputMonitors, ForgetWhatAFailedAttemptLogged) {
+  class TSecondTime : public TKWAction {
+   protected:
+    bool Execute() override {
+      LogWarning(GetRetryCount() == 0 ? u"error" : u"done");
+      return true;
+    }
+  };
+  const auto action = New<TSecondTime>();
+  const auto monitor = New<TKWActionOutputMonitor>();
+  monitor->SetBehaviour(mbFailIfFound);
+  monitor->SetMatchString(u"error");
+  action->SetOutputMonitors({monitor});
+  action->SetMaxRetryAttempts(1);
+  action->SetRtryPauseInterval(0);
+  action->StartAction(New<TFakeContext>());
+  EXPECT_TRUE(action->DoExecute());
+  action->EndAction(true);
+}
+
 TEST(OutputMonitors, SeeAllThatTheActionLogs) {
   const auto action = New<TReportingAction>();
   for (const auto& [behaviour, text] :

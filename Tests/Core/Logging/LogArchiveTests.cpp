@@ -194,6 +194,17 @@ TEST_F(LogArchive, KeepsTheHistoryOfBuilds) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ToUtf8(Folder)), {}), 1);
 }
 
+TEST_F(LogArchive, CountsActionsOfWholeBuildsOnly) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  RunBuild();
+  StartBuild();
+  TCoreBuildEndMessage stopped;
+  stopped.BuildResult = stopped.BuildStopped = true;
+  Log->Receive(stopped);
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_EQ(Log->GetActionCountOfLastGoodBuild(), 1);
+}
+
 TEST_F(LogArchive, SearchesTitlesAndMessages) {
   Log->Open(PathOf(u"demo.kwl8"));
   StartBuild();

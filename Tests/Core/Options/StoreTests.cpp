@@ -122,20 +122,26 @@ TEST_F(OptionStore, KeepsWhatOthersHaveWrittenMeanwhile) {
   for (const char16_t* name : {u"Same", u"Mine", u"Theirs", u"Gone"}) writer->WriteInteger(name, 1);
   writer->SetKey(u"Erased");
   writer->WriteInteger(u"B", 1);
+  writer->SetKey(u"Anew");
+  for (const char16_t* name : {u"Kept", u"Dropped"}) writer->WriteInteger(name, 1);
   writer->Commit();
   EXPECT_EQ(std::filesystem::status(ToUtf8(GetProductUserIniFileName())).permissions(),
             std::filesystem::perms(0600));
 
   ReplaceFile(GetProductUserIniFileName(),
               "[A]\r\nSame=1\r\nMine=2\r\nTheirs=2\r\n\r\n"
-              "[Erased]\r\nB=1\r\n\r\n[Other]\r\n; by hand\r\nC=1\r\n\r\n");
+              "[Erased]\r\nB=1\r\n\r\n[Anew]\r\nKept=1\r\nDropped=1\r\n\r\n"
+              "[Other]\r\n; by hand\r\nC=1\r\n\r\n");
   writer->SetKey(u"Erased", true);
+  writer->SetKey(u"Anew", true);
+  writer->WriteInteger(u"Kept", 1);
   writer->SetKey(u"A");
   writer->WriteInteger(u"Mine", 3);
   writer->WriteInteger(u"New", 3);
   writer->Commit();
   EXPECT_EQ(GetUserFile(),
             "\xEF\xBB\xBF[A]\r\nSame=1\r\nMine=3\r\nTheirs=2\r\nNew=3\r\n\r\n"
+            "[Anew]\r\nKept=1\r\n\r\n"
             "[Other]\r\n; by hand\r\nC=1\r\n\r\n");
   EXPECT_EQ(writer->HasKey(u"Other"), true);
 }

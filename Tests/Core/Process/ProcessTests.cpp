@@ -227,6 +227,20 @@ TEST(Process, ReadsItsInput) {
   EXPECT_NE(OutputOf(reader)[0], u"0");
 }
 
+TEST(Process, CanAnswerWhileItIsFed) {
+  // More than both pipes hold.
+  constexpr int Size = 1 << 20;
+  auto settings = Shell(Format(u"echo ready; head -c %d", Size));
+  settings.RedirectStdIn = true;
+  settings.Timeout = 30000;
+  settings.TerminateOnTimeout = true;
+  bool isFed = false;
+  const auto callback = New<TCallback>([&](IProcess& process) {
+    if (!std::exchange(isFed, true)) process.WriteString(String(Size / sizeof(char16_t), u'x'));
+  });
+  EXPECT_EQ(TProcess::NewProcess()->Execute(settings, callback.Get()), 0);
+}
+
 TEST(Process, ReaderThatGoesEndsNobodyElse) {
   auto settings = Shell(u"exec <&-; echo closed; sleep 0.2");
   settings.RedirectStdIn = true;
