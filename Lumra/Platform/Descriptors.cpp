@@ -36,7 +36,7 @@ void RestoreDescriptorLimit(int processID) {
 
 size_t CountFreeDescriptors() {
   // The system gives the lowest that is free.
-  const TDescriptor next(open("/dev/null", O_RDONLY | O_CLOEXEC));
+  const TDescriptor next(open("/", O_PATH | O_CLOEXEC));
   rlimit limit;
   if (!next || getrlimit(RLIMIT_NOFILE, &limit) != 0) return 0;
   return limit.rlim_cur - next.Get();

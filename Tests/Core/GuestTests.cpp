@@ -1,4 +1,6 @@
+#include <sched.h>
 #include <signal.h>
+#include <sys/mount.h>
 
 #include "Lumra/Base/Format.h"
 #include "Lumra/Core/Scripting/Managed/Register.h"
@@ -7,8 +9,19 @@
 namespace Lumra {
 namespace {
 
-/// The library lives in processes of others.
-class Guest : public TProjectFiles {};
+/// The library lives in processes of others, and these in places of all kinds.
+class Guest : public TProjectFiles {
+ public:
+  /// Runs a project with a script, and gives what that logs.
+  std::vector<String> RunScript(StringView language, StringView script) {
+    Write(u"A.kwp8", {},
+          Format(u"action.delay; begin; delay = 0; action.script; begin; name = BeforeAction; "
+                 u"scriptlanguage = %s; script > ; beginscript; %s; endscript; end; end; ",
+                 language, script));
+    Open(u"A.kwp8", TProjectLogMode::Load);
+    return Run();
+  }
+};
 
 /// What this process does on each signal, by its number.
 std::vector<void (*)(int)> GetSignalHandlers() {
@@ -22,21 +35,34 @@ std::vector<void (*)(int)> GetSignalHandlers() {
 
 TEST_F(Guest, LeavesSignalsToTheHost) {
   KWRegister();
-  const auto run = [&](StringView language, StringView script) {
-    Write(u"A.kwp8", {u"Seen"},
-          Format(u"action.delay; begin; delay = 0; action.script; begin; name = BeforeAction; "
-                 u"scriptlanguage = %s; script > ; beginscript; %s; endscript; end; end; ",
-                 language, script));
-    Open(u"A.kwp8");
-    EXPECT_THAT(Run(), testing::Contains(u"I " + String(language)));
-  };
   const auto before = GetSignalHandlers();
-  run(u"JavaScript", u"Action.Echo('JavaScript')");
-  run(u"Python", u"Action.Echo('Python')");
+  for (const StringView language : {u"JavaScript", u"Python"}) {
+    EXPECT_THAT(RunScript(language, u"Action.Echo('ran')"), testing::Contains(u"I ran"));
+  }
   const auto after = GetSignalHandlers();
   for (int signal = 1; signal < SIGRTMIN; ++signal) {
     EXPECT_EQ(after[signal], before[signal]) << strsignal(signal);
   }
+}
+
+TEST(GuestDeathTest, RunsWhereTheSystemLacksAFolder) {
+  struct TOther : Guest {
+    void TestBody() override {}
+  };
+  const auto run = [](const char* folder, StringView message) {
+    const bool isEmpty = unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 &&
+                         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+                         mount("none", folder, "tmpfs", 0, nullptr) == 0;
+    if (!isEmpty) std::_Exit(0);  // who runs the test may not do that
+    const auto log = TOther().RunScript(u"JavaScript", u"Action.Echo('ran')");
+    for (const String& line : log) std::cerr << ToUtf8(line) << "\n";
+    std::_Exit(std::ranges::find(log, message) == log.end());
+  };
+  EXPECT_EXIT(run("/proc", u"I ran"), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(run("/dev",
+                  u"E Error loading Script Engine : JavaScript needs /dev/urandom: No such "
+                  u"file or directory"),
+              testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

@@ -44,7 +44,8 @@ struct TPathUtils {
   static String GetWinDirectory() { return u"/usr"; }
   /// The current folder of the process, or empty when somebody has removed it.
   static String GetCurrentDir();
-  /// The folder of the running program, with a delimiter at the end.
+  /// The running program, and its folder with a delimiter at the end.
+  static String GetAppFileName();
   static String GetAppPath();
 };
 

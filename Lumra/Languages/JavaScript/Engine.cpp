@@ -113,6 +113,9 @@ JSContextGroupRef MakeGroup() {
   // Before the first engine of the process. Compiling gains nothing for scripts whose time goes
   // into the members that they use; the rest saves threads.
   static const bool isReady = [] {
+    if (access("/dev/urandom", R_OK) != 0) {  // else the library ends the process here too
+      throw EOSError(errno, u"JavaScript needs /dev/urandom: ");
+    }
     JSConfigureSignalForGC(FindFreeSignal());
     JSDisableGCTimer();
     jsc_options_set_boolean("useJIT", false);
