@@ -118,6 +118,7 @@ class TKWAction : public TActionNode {
   void StartMessageGroup(const String& name, TMessageGroupType type, TStatusTag tag) override;
   void EndMessageGroup() override;
   void EndMessageGroup(TStatusTag tag) override;
+  bool IsInMessageGroup() const { return FLog.IsInGroup(); }
   bool IsHiddenFromLog() const override;
   std::vector<Ref<IKWActionOutputMonitor>> GetOutputMonitors() const override;
   void SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) override;
@@ -160,9 +161,13 @@ class TKWAction : public TActionNode {
   bool InternalValidate(const Ref<IKWApplicationInstance>& application,
                         IKWActionValidateErrorList& errors, bool withChildren) override;
 
+  /// The environment that it gives to programs, for TKWActionInfo to hand out. Most have none.
+  virtual Ref<IDispatch> GetEnvironmentBlock() { return nullptr; }
+
   // Values kept from run to run.
   void RegisterDynamicProperty(const String& name);
   void UnRegisterDynamicProperty(StringView name);
+  void ClearDynamicProperties() { ChangeRareSettings().DynamicProperties.clear(); }
   void LoadDynamicProperties() override;
   bool SaveDynamicProperties() override;
 

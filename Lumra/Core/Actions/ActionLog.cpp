@@ -124,6 +124,11 @@ void TActionLog::EndGroup(std::optional<TStatusTag> given) {
   context->SendEndMessageGroup(FAction, tag);
 }
 
+bool TActionLog::IsInGroup() const {
+  const std::lock_guard lock(FLock);
+  return FDetails && !FDetails->Groups.empty();
+}
+
 void TActionLog::SendProgress(const String& status, int progress) {
   const auto context = FAction.GetActionContext();
   const auto application = context ? context->GetApplicationInstance() : nullptr;

@@ -28,6 +28,7 @@ class TActionLog {
   // The end has the most severe tag seen in the group, unless one is given.
   void StartGroup(const String& name, TMessageGroupType type, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> given);
+  bool IsInGroup() const;
 
   /// Before the action works. The text is what was logged meanwhile.
   void Begin(bool keepsText);

@@ -25,6 +25,8 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   void SetActionTypeID(const String& id) override;
   String InternalGetActionName() const override;
   virtual String GetActionPackage() const;
+  /// A package may have a notice of its own for its actions.
+  virtual String GetCopyRight() const;
   int GetImageIndex() const override;
   void SetimageIndex(int index) override;
   String GetQuickHelpFilename() const override;
@@ -37,6 +39,8 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   // Who it is.
   String GetInstanceID() const override;
   TObjectID GetOriginalActionID() const override;
+  /// What is kept of another action, such as the one that it was copied from, belongs to it too.
+  void SetOriginalActionID(const TObjectID& id);
   String GetParentActionID() const override;
   String GetParentInstanceID() const override;
   String GetEffectiveLockID() const override;

@@ -193,7 +193,9 @@ TEST_F(Action, ReportsThroughItsSettings) {
   Test->Work = [](TTestAction& action) {
     action.StartMessageGroup(u"Group", TMessageGroupType::gtOther, TStatusTag::Information);
     action.LogWarning(u"careful");
+    EXPECT_TRUE(action.IsInMessageGroup());
     action.EndMessageGroup();
+    EXPECT_FALSE(action.IsInMessageGroup());
     return true;
   };
   EXPECT_TRUE(Run(*Test));
@@ -336,6 +338,18 @@ TEST_F(Action, KeepsValuesFromRunToRun) {
   copy->LoadDynamicProperties();
   EXPECT_EQ(copy->GetPauseInterval(), 7u);
   EXPECT_EQ(copy->Secret, u"s3cret");
+
+  const auto other = New<TTestAction>();
+  other->SetRootObject(Project);
+  other->SetOriginalActionID(Test->GetObjectID());
+  other->RegisterDynamicProperty(u"PauseInterval");
+  other->LoadDynamicProperties();
+  EXPECT_EQ(other->GetPauseInterval(), 7u);
+  other->SetPauseInterval(8);
+  other->ClearDynamicProperties();
+  other->LoadDynamicProperties();
+  EXPECT_EQ(other->GetPauseInterval(), 8u);
+
   Root->Clear();
   EXPECT_EQ(kept(u"PauseInterval"), u"");
 }

@@ -50,9 +50,10 @@ const TSetting Settings[] = {
      [](TKWAction& action, const Variant& value) {
        action.GetCondition()->SetScriptLanguage(value.AsText());
      }},
+    // That of the system, even if the action is from a package with another one.
     {u"Copyright",
      {},
-     [](TKWAction&) -> Variant { return u"Copyright " + FormatDateTime(u"yyyy", Now()); }},
+     [](TKWAction& action) -> Variant { return action.TActionNode::GetCopyRight(); }},
     {u"CanTimeout", {}, [](TKWAction& action) -> Variant { return action.GetCanTimeout(); }},
     {u"EnableTimeout",
      {},
