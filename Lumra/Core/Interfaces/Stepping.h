@@ -26,6 +26,14 @@ class IStepperTarget : public virtual IInterface {
   /// A target that it has called has ended like this.
   virtual void UpdateRunState(const ISteppingTargetState& called) = 0;
 
+  // For a debugger, from other threads at any time.
+  /// Its parameters have the values of this call.
+  virtual Ref<ITarget> GetTarget() const = 0;
+  /// None while nothing runs.
+  virtual Ref<IKWAction> GetNextAction() const = 0;
+  /// Another action of the target, while that is paused.
+  virtual void SetNextAction(const Ref<IKWAction>& action) = 0;
+
   // From other threads, at any time. What cannot be done now does nothing.
   virtual void SendRunCommand() = 0;
   virtual void SendStepCommand() = 0;

@@ -97,6 +97,11 @@ void TProjectTask::SetParamValues(const Ref<ITargetParamValueList>& values) {
   FParamValues = values;
 }
 
+Ref<ITargetParamValueList> TProjectTask::GetParamValues() const {
+  const std::lock_guard lock(FPlanLock);
+  return FParamValues;
+}
+
 void TProjectTask::Reset() {
   if (!FState->GetIsStopped()) return;
   FSetupDone = false;
@@ -146,7 +151,6 @@ void TProjectTask::Run() {
     FCall.ParamValues = FParamValues;
   }
   FCall.DependencyChain = New<TTargetDependencyChain>();
-  FCall.EnableBreakPoints = FEnableBreakPoints;
   FCall.EnableScriptDebugger = FEnableScriptDebugger;
   FErrorActionID = {};
   FErrorActionInstance = 0;

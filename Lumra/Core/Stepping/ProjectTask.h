@@ -28,10 +28,14 @@ class TProjectTask : public TTargetDependencyRunner {
   /// Forgets all that, and how the last run has ended.
   void Reset();
 
+  /// Not for targets that are called already.
+  void SetEnableBreakPoints(bool isEnabled) { FEnableBreakPoints = isEnabled; }
+  bool GetEnableBreakPoints() const override { return FEnableBreakPoints; }
+
   // From the next run on.
   /// For the parameters of the targets; none for their defaults. Results go to the project.
   void SetParamValues(const Ref<ITargetParamValueList>& values);
-  void SetEnableBreakPoints(bool isEnabled) { FEnableBreakPoints = isEnabled; }
+  Ref<ITargetParamValueList> GetParamValues() const;
   void SetEnableScriptDebugger(bool isEnabled) { FEnableScriptDebugger = isEnabled; }
   void SetIsAutoBuild(bool isAutoBuild) { FIsAutoBuild = isAutoBuild; }
   bool GetIsAutoBuild() const { return FIsAutoBuild; }

@@ -40,15 +40,21 @@ void TStepper::SetBaseTarget(const Ref<IStepperTarget>& target) {
   TargetUpdated();
 }
 
+Ref<IStepperTarget> TStepper::PeekTarget() const {
+  const std::lock_guard lock(FLock);
+  return FTargets.empty() ? nullptr : FTargets.back();
+}
+
+int TStepper::TargetCount() const {
+  const std::lock_guard lock(FLock);
+  return int(FTargets.size());
+}
+
 void TStepper::HandleMessage(const TTaskMessage& message) {
   const auto command = std::ranges::find(Commands, message.ID, &TStepperCommandInfo::ID);
   if (command == std::end(Commands)) return;
-  Ref<IStepperTarget> target;
-  {
-    const std::lock_guard lock(FLock);
-    if (FTargets.empty()) return;
-    target = FTargets.back();
-  }
+  const auto target = PeekTarget();
+  if (!target) return;
   const auto state = target->GetStepState();
   if (!(*state.*command->IsPossible)()) return;
   if (command->StepMode) SetStepMode(*command->StepMode);
@@ -76,13 +82,11 @@ void TStepper::ProcessCommands(const Ref<IStepperTarget>& target) {
   } catch (...) {
     error = std::current_exception();
   }
-  Ref<IStepperTarget> caller;
   {
     const std::lock_guard lock(FLock);
     FTargets.pop_back();
-    if (!FTargets.empty()) caller = FTargets.back();
   }
-  if (caller) caller->UpdateRunState(*target->GetStepState());
+  if (const auto caller = PeekTarget()) caller->UpdateRunState(*target->GetStepState());
   TargetUpdated();
   if (error) std::rethrow_exception(error);
 }

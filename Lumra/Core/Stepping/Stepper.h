@@ -53,6 +53,11 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   void SetOnReleaseProject(const TOnReleaseProject& handler) { FOnReleaseProject = handler; }
   void SetOnProjectReady(const TOnProjectReady& handler) { FOnProjectReady = handler; }
 
+  // For a debugger.
+  /// The last target at work, to which all commands go. None without a project.
+  Ref<IStepperTarget> PeekTarget() const;
+  int TargetCount() const;
+
   /// The host hears of no further change until it has asked.
   TSummaryState TakeState();
 

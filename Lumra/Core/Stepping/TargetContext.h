@@ -67,7 +67,7 @@ class TTargetContext : public TWeakReferencedObject, public virtual IKWActionCon
   void SendActionEndBreakPointMessage(const IKWAction& action);
 
   TTargetCall FCall;
-  /// At work, or else the one called.
+  /// At work, or else the one called. TTargetRunner::SetTarget changes it.
   Ref<ITarget> FTarget;
   const Ref<TTargetRunnerState> FState = New<TTargetRunnerState>();
   const Ref<IMessageChannel> FMessageChannel;

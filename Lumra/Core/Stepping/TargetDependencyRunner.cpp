@@ -73,7 +73,7 @@ void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParam
           firstAction->GetOriginalActionID().ToText());
     }
   }
-  FTarget = target;
+  SetTarget(target);
   target->SetParentID(FCall.Caller ? FCall.Caller->GetObjectID().ToText() : String());
   target->SetParentInstanceID(FCall.Caller ? FCall.Caller->GetInstanceID() : String());
   if (FCall.IsAsync) target->IncRunInstance();

@@ -30,10 +30,9 @@ void TTargetRunner::ProcessCommands() {
 }
 
 void TTargetRunner::RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction) {
-  FTarget = target;
+  SetTarget(target);
   PrepareTarget();
-  SetNextAction(firstAction ? firstAction
-                            : target->GetRootAction()->GetFirstExcutableChildAction());
+  SetNext(firstAction ? firstAction : target->GetRootAction()->GetFirstExcutableChildAction());
   if (FNextAction) RunReported([this] { RunActions(); });
 }
 
@@ -50,7 +49,7 @@ void TTargetRunner::RunSelection(const std::vector<Ref<IKWAction>>& actions) {
       Runner.FCall.EnableBreakPoints = false;
     }
     ~TSelectionRun() {
-      Runner.SetNextAction(nullptr);
+      Runner.SetNext(nullptr);
       Runner.FCall.EnableBreakPoints = EnableBreakPoints;
       Runner.FState->SetTo(asStopped);
     }
@@ -62,7 +61,7 @@ void TTargetRunner::RunSelection(const std::vector<Ref<IKWAction>>& actions) {
     for (const auto& action : actions) {
       if (action->GetActionType() == TKWActionType::atRunActionListAction) continue;
       CloseParentsOf(action);
-      SetNextAction(action);
+      SetNext(action);
       result = StepAction(action);
       if (IsInterrupted()) return HandleInteruptWithStop();
       if (!result) break;
@@ -122,7 +121,7 @@ void TTargetRunner::RunActions() {
     if (!IsInterrupted()) result = StepAction(FNextAction);
     if (IsInterrupted()) return HandleInteruptWithStop();
   }
-  SetNextAction(nullptr);
+  SetNext(nullptr);
   FState->SetRunResult(result);
 }
 
@@ -132,13 +131,13 @@ bool TTargetRunner::IsInterrupted() const {
 }
 
 void TTargetRunner::HandleInteruptWithStop() {
-  SetNextAction(nullptr);
+  SetNext(nullptr);
   FState->SetBuildStopped(true);
   FState->SetRunResult(false);
 }
 
 bool TTargetRunner::IsAtBreakPoint() {
-  const auto breakPoint = FCall.EnableBreakPoints ? FNextAction->GetBreakPoint() : nullptr;
+  const auto breakPoint = GetEnableBreakPoints() ? FNextAction->GetBreakPoint() : nullptr;
   if (!breakPoint || !breakPoint->GetEnabled()) return false;
   const TActionWindow::TOpening opening(FWindow, FNextAction);  // for its script
   try {
@@ -165,6 +164,7 @@ void TTargetRunner::Pause() {
   action.SetActionStatus(TKWActionStatus::bsReady);
   if (!IsInterrupted()) Post<TCoreBuildContinueMessage>([](auto&) {});
   SendActionEndBreakPointMessage(action);
+  if (const auto next = GetNextAction(); next != FNextAction) MoveTo(next);
 }
 
 void TTargetRunner::Continue(TTargetState state) {
@@ -219,9 +219,38 @@ void TTargetRunner::UpdateRunState(const ISteppingTargetState& called) {
   }
 }
 
-void TTargetRunner::SetNextAction(const Ref<IKWAction>& action) {
-  FNextAction = action;
+void TTargetRunner::SetTarget(const Ref<ITarget>& target) {
+  const std::lock_guard lock(FPlaceLock);
+  FTarget = target;
+}
+
+Ref<ITarget> TTargetRunner::GetTarget() const {
+  const std::lock_guard lock(FPlaceLock);
+  return FTarget;
+}
+
+void TTargetRunner::SetNext(const Ref<IKWAction>& action) {
+  {
+    const std::lock_guard lock(FPlaceLock);
+    FNextAction = action;
+    FChosenAction = nullptr;
+  }
   FState->SetNextAction(action.Get());
+}
+
+Ref<IKWAction> TTargetRunner::GetNextAction() const {
+  const std::lock_guard lock(FPlaceLock);
+  return FChosenAction ? FChosenAction : FNextAction;
+}
+
+void TTargetRunner::SetNextAction(const Ref<IKWAction>& action) {
+  {
+    const std::lock_guard lock(FPlaceLock);
+    if (!FState->GetIsPaused() || !action->IsUnder(*FTarget->GetRootAction())) return;
+    FChosenAction = action;
+  }
+  FState->SetNextAction(action.Get());
+  FCall.Stepper->TargetUpdated();
 }
 
 void TTargetRunner::SendExportLogMessage() {

@@ -23,6 +23,9 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   /// point and calls no other target.
   void RunSelection(const std::vector<Ref<IKWAction>>& actions);
   void UpdateRunState(const ISteppingTargetState& called) override;
+  Ref<ITarget> GetTarget() const override;
+  Ref<IKWAction> GetNextAction() const override;
+  void SetNextAction(const Ref<IKWAction>& action) override;
   void SendRunCommand() override { Continue(TTargetState::asRunning); }
   void SendStepCommand() override { Continue(TTargetState::asStepping); }
   void InteruptWithPause() override;
@@ -39,7 +42,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   virtual void Run() { RunTarget(FCall.Target, nullptr); }
   /// Without a first action it begins with that of the target.
   void RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction);
-  void SetNextAction(const Ref<IKWAction>& action);
+  void SetTarget(const Ref<ITarget>& target);
   bool IsInterrupted() const;
 
   // The last action that has failed its target.
@@ -81,6 +84,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void CloseParentsOf(const Ref<IKWAction>& next);
 
   // The way on.
+  void SetNext(const Ref<IKWAction>& action);
+  void MoveTo(const Ref<IKWAction>& action);
   void EnterBlock(const Ref<IKWAction>& action);
   Ref<IKWAction> ChooseNextAction(TStep& step);
   std::optional<TStop> TakeStop(const TStep& step);
@@ -100,6 +105,9 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   TEvent FCommandEvent;
   TActionWindow FWindow;
   Ref<IKWAction> FNextAction;
+  /// Others hold it to read the target and the next action, and the run to change them.
+  mutable std::mutex FPlaceLock;
+  Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one
   /// The action at work, or the last one, with those around it whose children are not done.
   std::vector<Ref<IKWAction>> FCallStack;
   /// Innermost last.

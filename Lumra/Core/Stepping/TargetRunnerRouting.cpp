@@ -24,6 +24,22 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
   }
 }
 
+/// Out of the actions and blocks that are not around the action, as if the run had come to it.
+void TTargetRunner::MoveTo(const Ref<IKWAction>& action) {
+  CloseParentsOf(action);
+  const auto isAround = [&](const auto& member) {
+    return member == action || action->IsUnder(*member);
+  };
+  for (; !FBlocks.empty(); FBlocks.pop_back()) {
+    const auto members = FBlocks.back().GetMembers();
+    const auto part = std::ranges::find_if(members, isAround);
+    if (part == members.end()) continue;
+    if ((*part)->GetActionType() != atEndAction) FBlocks.back().StartBlock(**part);
+    break;
+  }
+  SetNext(action);
+}
+
 /// The stop that the action has asked for, or a target that it has called.
 std::optional<TStop> TTargetRunner::TakeStop(const TStep& step) {
   if (step.Type == atStopAction && !step.Skip) return TStop{step.ExecutedOK};

@@ -44,7 +44,7 @@ void TTargetRunner::RunStep(TStep& step) {
   }
   // Also while it chooses what follows: loops have a script for each pass.
   const TActionWindow::TOpening opening(FWindow, step.Action);
-  if (DoWork(step) && !IsInterrupted()) SetNextAction(ChooseNextAction(step));
+  if (DoWork(step) && !IsInterrupted()) SetNext(ChooseNextAction(step));
 }
 
 /// False when the target ends here, or is interrupted.

@@ -57,7 +57,7 @@ class TRunHost : public TOwnFolders {
   TRunHost() {
     Runner.emplace();
     Runner->OnCompleted = [this](TProjectRunner&) { ++Completions; };
-    Runner->Init(New<TStepper>());
+    Runner->Init(Stepper);
   }
 
   void SetProject(const Ref<IKWProject>& project) {
@@ -96,6 +96,7 @@ class TRunHost : public TOwnFolders {
   const Ref<TRecords> Records = New<TRecords>();
   std::vector<TPostedMessage> LastRecords;
   int Completions = 0;
+  const Ref<TStepper> Stepper = New<TStepper>();
   std::optional<TProjectRunner> Runner;
 };
 
