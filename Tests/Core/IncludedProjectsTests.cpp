@@ -118,6 +118,13 @@ TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {
   EXPECT_TRUE(Runner->GetRunResult());
   EXPECT_EQ(GetValue(u"Result"), u"all of Result");
 
+  Write(u"A.kwp8", {},
+        Include(u"B.kwp8",
+                u"sharehostvariablenamespace = false; runactionlist = Build; parameters = "
+                u"\"What=all\"; action.script; begin; name = BeforeAction; script >; beginscript; "
+                u"Action.Parameters.Add('Kind=files'); endscript; end; "));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"all files"));
+
   Write(u"A.kwp8", {u"Result"},
         Include(u"B.kwp8", u"sharehostvariablenamespace = false; failifundefinedvars = true; " +
                                Parameter(u"Nope", u"x")));

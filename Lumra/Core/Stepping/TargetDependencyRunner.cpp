@@ -144,8 +144,7 @@ void TTargetDependencyRunner::SetParameter(ITargetParametersCollection& paramete
   }
   text =
       TExpressionExpander::ExpandExpression(FCall.Project.Get(), FCall.Variables.Get(), text, true);
-  text = FastReplace(text, LineBreakWithinLine, LineBreak);
-  parameter.SetAsVariant(text);
+  parameter.SetAsVariant(RestoreLineBreaks(text));
   // Now it has the type of the parameter.
   parameters.SetVariableValue(parameter.GetName(), parameter.GetAsVariant());
   Log(Format(u"Parameter: [%s] = [%s]", parameter.GetName(), parameter.GetAsString()));

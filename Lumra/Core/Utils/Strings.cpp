@@ -230,6 +230,18 @@ String FastReplace(StringView text, StringView oldPattern, StringView newPattern
   return SuperFastStringReplace(text, oldPattern, newPattern, flags);
 }
 
+static constexpr StringView MarkedLineBreak = u"@@-^-@@";
+
+String MarkLineBreaks(StringView text) {
+  String marked(text);
+  for (const StringView lineBreak : {LineBreak, StringView(u"\n"), StringView(u"\r")}) {
+    marked = FastReplace(marked, lineBreak, MarkedLineBreak);
+  }
+  return marked;
+}
+
+String RestoreLineBreaks(StringView text) { return FastReplace(text, MarkedLineBreak, LineBreak); }
+
 void ReplaceNoCase(String& text, StringView oldValue, StringView newValue, size_t startIndex,
                    size_t count) {
   if (startIndex > text.size() || (count != text.npos && count > text.size() - startIndex)) {

@@ -82,8 +82,9 @@ void ReplaceNoCase(String& text, StringView oldValue, StringView newValue, size_
 String FastTagReplace(StringView text, StringView startTag, StringView endTag,
                       const std::function<void(String& inner)>& replaceProc);
 
-/// Stands for a line break in a value of which files hold one line.
-inline constexpr StringView LineBreakWithinLine = u"@@-^-@@";
+// Some lists hold a value in each line, whatever the value has. Its line breaks are marked there.
+String MarkLineBreaks(StringView text);
+String RestoreLineBreaks(StringView text);
 
 /// The lines of a text, which end at CR LF, CR or LF. Only behind a CR LF at the end follows one
 /// more, an empty one.

@@ -33,12 +33,12 @@ void TProjectParameterCollection::AddChildObject(const Ref<ISerializable>& child
   if (const auto parameter = Supports<TProjectParameter>(child)) Add(parameter);
 }
 
-Ref<TProjectParameter> TProjectParameterCollection::Add(const String& name, const String& value,
-                                                        const String& outVariableName) {
+Ref<TProjectParameter> TProjectParameterCollection::FindOrAdd(const String& name) {
+  for (const auto& parameter : FList) {
+    if (SameText(parameter->GetName(), name)) return parameter;
+  }
   const auto parameter = New<TProjectParameter>();
   parameter->SetName(name);
-  parameter->SetValue(value);
-  parameter->SetOutVariableName(outVariableName);
   Add(parameter);
   return parameter;
 }

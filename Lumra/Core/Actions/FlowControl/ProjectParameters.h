@@ -37,8 +37,7 @@ class TProjectParameterCollection : public TSerializableObject {
   void AddChildObject(const Ref<ISerializable>& child) override;
 
   void Add(const Ref<TProjectParameter>& parameter) { FList.push_back(parameter); }
-  Ref<TProjectParameter> Add(const String& name, const String& value,
-                             const String& outVariableName = {});
+  Ref<TProjectParameter> FindOrAdd(const String& name);
   void Clear() { FList.clear(); }
   const std::vector<Ref<TProjectParameter>>& ToList() const { return FList; }
 

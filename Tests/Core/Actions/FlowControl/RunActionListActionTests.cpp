@@ -38,17 +38,34 @@ TEST_F(RunTarget, PassesValuesInAndOut) {
   EXPECT_EQ(value->GetOutVariableName(), u"IN");
 }
 
-TEST_F(RunTarget, TakesItsValuesFromOldFilesToo) {
-  Load(u"action.target.execute; begin; end");
+TEST_F(RunTarget, TakesItsValuesAsLinesToo) {
+  Load(u"action.target.execute; begin; parameters = \"A=1\" + \"B=2\"; end");
   const auto action = Supports<TRunActionListAction>(At(u"0"));
-  SetPropAsString(*action, *ClassInfoOf<TRunActionListAction>().Properties.Find(u"Parameters"),
-                  u"A=1\nB=2");
-  action->Loaded();
-  EXPECT_THAT(action->GetDefinedVariables(), ElementsAre(u"A", u"B"));
-  EXPECT_EQ(action->GetTargetParamValueList()->GetParameterValueItem(1)->GetValue(), u"2");
-  action->GetTargetParamValueList()->Clear();
-  action->Loaded();
-  EXPECT_TRUE(action->GetDefinedVariables().empty());
+  const auto& parameters = *ClassInfoOf<TRunActionListAction>().Properties.Find(u"Parameters");
+  const auto getValues = [&] {
+    std::vector<String> values;
+    for (const auto& value : action->GetTargetParamValueList()->ToList()) {
+      values.push_back(value->GetVariableName() + u"=" + value->GetValue() + u">" +
+                       value->GetOutVariableName());
+    }
+    return values;
+  };
+  EXPECT_THAT(getValues(), ElementsAre(u"A=1>", u"B=2>"));
+  action->GetTargetParamValueList()->GetParameterValueItem(1)->SetOutVariableName(u"OUT");
+
+  // An editor, and then scripts.
+  SetPropAsString(*action, parameters, u"b=3\nC=4");
+  EXPECT_THAT(getValues(), ElementsAre(u"b=3>OUT", u"C=4>"));
+  action->GetTargetParamValueList()->GetParameterValueItem(1)->SetValue(u"two\nlines");
+  const auto lines = Supports<TStringList>(parameters.Getter(*action).AsObject());
+  EXPECT_EQ(lines->GetCount(), 2);
+  lines->Add(u"D=5");
+  EXPECT_THAT(getValues(), ElementsAre(u"b=3>OUT", u"C=two\r\nlines>", u"D=5>"));
+  const auto others = New<TStringList>();
+  others->Add(u"D=6");
+  const Variant value = Ref<IInterface>(others);
+  parameters.Setter(*action, {&value, 1});
+  EXPECT_THAT(getValues(), ElementsAre(u"D=6>"));
 }
 
 TEST_F(RunTarget, NeedsATargetWithActions) {
