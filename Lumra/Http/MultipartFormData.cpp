@@ -110,8 +110,7 @@ void TMultipartFormData::AddStream(StringView fieldName, TStream& stream, String
   Write(Format(u"Content-Type: %s\r\n\r\n",
                Escape(contentType.empty() ? MimeTypeOf(fileName) : contentType)));
   stream.SetPosition(0);
-  char block[1 << 16];
-  while (const size_t size = stream.Read(block, sizeof block)) FDataStream->Write(block, size);
+  FDataStream->CopyFrom(stream);
 }
 
 std::unique_ptr<TStream> TMultipartFormData::Generate() {

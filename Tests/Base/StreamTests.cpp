@@ -80,6 +80,21 @@ TEST_F(Stream, ReplacedFileKeepsWhatItIs) {
   EXPECT_EQ(CountFiles(), 3u);
 }
 
+TEST_F(Stream, FileToComeIsNotSeenBefore) {
+  ReplaceFile(Path(u"file"), "old", 0600);
+  for (const bool isComplete : {false, true}) {
+    TFileToCome file(Path(u"file"));
+    file.Write("new");
+    EXPECT_EQ(fs::status("/proc/self/fd/" + std::to_string(file.GetHandle())).permissions(),
+              fs::perms(0600));
+    EXPECT_EQ(Read(u"file"), "old");
+    EXPECT_EQ(CountFiles(), 1u);  // so that nothing is left when the process is killed
+    if (isComplete) file.TakePlace();
+  }
+  EXPECT_EQ(Read(u"file"), "new");
+  EXPECT_EQ(CountFiles(), 1u);
+}
+
 TEST_F(Stream, ReplacedFileMayHaveTheLongestName) {
   const String name(255, u'a');
   for (const char* const bytes : {"old", "new"}) ReplaceFile(Path(name), bytes);
