@@ -32,17 +32,27 @@ String UrlEncode(StringView text) {
   return encoded;
 }
 
-String UrlDecode(StringView text) {
-  std::string bytes = ToUtf8(text);
-  std::ranges::replace(bytes, '+', ' ');
+/// Whether a percent sign and the code of a byte stand there.
+static bool IsCode(std::string_view text) {
+  return text.size() > 2 && text[0] == '%' && std::isxdigit(uint8_t(text[1])) &&
+         std::isxdigit(uint8_t(text[2]));
+}
+
+String PercentDecode(StringView text) {
+  const std::string bytes = ToUtf8(text);
   std::string decoded;
   for (size_t i = 0; i < bytes.size(); i++) {
-    const bool isCode = bytes[i] == '%' && i + 2 < bytes.size() && std::isxdigit(bytes[i + 1]) &&
-                        std::isxdigit(bytes[i + 2]);
+    const bool isCode = IsCode(std::string_view(bytes).substr(i));
     decoded += isCode ? char(std::stoi(bytes.substr(i + 1, 2), nullptr, 16)) : bytes[i];
     if (isCode) i += 2;
   }
   return FromUtf8(decoded);
+}
+
+String UrlDecode(StringView text) {
+  String encoded(text);
+  std::ranges::replace(encoded, u'+', u' ');
+  return PercentDecode(encoded);
 }
 
 TRequest::TRequest(const TUri& uri, const THttpTimeouts& timeouts) : Uri(uri), Timeouts(timeouts) {
@@ -138,6 +148,22 @@ static String Replaced(StringView text, StringView sought, StringView replacemen
   return result.append(text);
 }
 
+/// A value is no more than a part of the path.
+static String EncodeSegment(StringView value) {
+  for (const StringView part : Split(PercentDecode(value), u"/\\", SIZE_MAX)) {
+    if (part != u"." && part != u"..") continue;
+    throw EArgumentException(u"\"" + String(value) + u"\" would lead to another address");
+  }
+  const std::string bytes = ToUtf8(value);
+  std::string encoded;
+  for (size_t i = 0; i < bytes.size(); i++) {
+    const bool isPlain = bytes[i] != '?' && bytes[i] != '#' &&
+                         (bytes[i] != '%' || IsCode(std::string_view(bytes).substr(i)));
+    encoded += isPlain ? std::string(1, bytes[i]) : ToUtf8(UrlEncode(String(1, bytes[i])));
+  }
+  return FromUtf8(encoded);
+}
+
 static void AddForm(String& text, const std::vector<TNameValueList::TEntry>& parameters) {
   for (const auto& [name, value] : parameters) {
     if (!text.empty()) text += u'&';
@@ -148,9 +174,7 @@ static void AddForm(String& text, const std::vector<TNameValueList::TEntry>& par
 String TRequest::GetTarget() const {
   String path = GetResource();
   for (const auto& [name, value] : UrlSegments) {
-    // The value is no more than a part of the path.
-    path =
-        Replaced(path, u"{" + name + u"}", Replaced(Replaced(value, u"?", u"%3F"), u"#", u"%23"));
+    path = Replaced(path, u"{" + name + u"}", EncodeSegment(value));
   }
   // What was in the address goes out as it was written: it may be signed.
   String query;
@@ -168,6 +192,12 @@ String TRequest::GetTarget() const {
 }
 
 TStream* TRequest::GetBody() {
+  if (FContent && !FHasOwnBody && FMethodOfBody != HttpMethod) {
+    // Its parameters may now stand in the address.
+    FContent = nullptr;
+    FEncoding.reset();
+    WithContentType({});
+  }
   if (HttpMethod == THttpMethod::GET) return nullptr;
   if (!FContent) BuildBody();
   if (FContent) FContent->SetPosition(0);
@@ -175,6 +205,7 @@ TStream* TRequest::GetBody() {
 }
 
 void TRequest::BuildBody() {
+  FMethodOfBody = HttpMethod;
   const auto parameters =
       HasParametersInAddress() ? std::vector<TNameValueList::TEntry>() : AddedParameters();
   if (!FFiles.empty() || FForceFormData) {

@@ -14,6 +14,8 @@ const String& HttpMethodToString(THttpMethod method);
 /// In UTF-8, with percent signs and a "+" for a blank.
 String UrlEncode(StringView text);
 String UrlDecode(StringView text);
+/// The same, but a "+" stays.
+String PercentDecode(StringView text);
 
 /// In milliseconds; 0 waits without limit.
 struct THttpTimeouts {
@@ -43,7 +45,7 @@ class TRequest : public TWeakReferencedObject {
   Ref<TRequest> WithContentType(StringView contentType, StringView charSet = {});
   /// Goes into the address for GET, DELETE and beside a body, else into a form.
   Ref<TRequest> WithParameter(StringView name, StringView value);
-  /// Replaces "{name}" in the path.
+  /// Replaces "{name}" in the path. What has a percent sign with two digits counts as encoded.
   Ref<TRequest> AddUrlSegement(StringView name, StringView value);
   /// Makes a form of several parts. The field has the name of the file, and the type follows from
   /// its extension, unless they are given.
@@ -92,7 +94,8 @@ class TRequest : public TWeakReferencedObject {
   TNameValueList FAddressParameters;  // as the address had them
   std::vector<TFile> FFiles;
   std::shared_ptr<TStream> FContent;
-  bool FHasOwnBody = false;  // from the caller
+  bool FHasOwnBody = false;                      // from the caller
+  THttpMethod FMethodOfBody = THttpMethod::GET;  // for which the request has built it
   std::optional<TEncoding> FEncoding;
   bool FForceFormData = false;
 };

@@ -14,29 +14,10 @@ struct TContentDisposition {
   String FileName;
 };
 
-/// A file that takes its place when it is complete; until then the old one stays. What is no plain
-/// file, such as a device, is written to.
-class TFileToCome : public TFileStream {
- public:
-  explicit TFileToCome(StringView fileName);
-  ~TFileToCome();
-  void TakePlace();
-
- private:
-  struct TPlace {
-    std::string Target, Beside;  // the same for what is no plain file
-  };
-
-  explicit TFileToCome(const TPlace& place);
-  static TPlace FindPlace(StringView fileName);
-
-  TPlace FPlace;
-};
-
 /// The answer of a server, also when that reports an error.
 class THttpResponse : public TWeakReferencedObject {
  public:
-  /// With a file name the body goes there, else it stays in memory.
+  /// With a file name the body goes there, unless it tells of an error. Else it stays in memory.
   explicit THttpResponse(const String& fileName = {});
 
   int GetStatusCode() const { return FStatusCode; }
@@ -69,7 +50,7 @@ class THttpResponse : public TWeakReferencedObject {
   void FinalizeContent();
 
  private:
-  const String FFileName;
+  String FFileName;
   std::unique_ptr<TStream> FStream;
   TNameValueList FHeaders;
   int FStatusCode = 0;

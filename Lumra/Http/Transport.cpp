@@ -123,6 +123,7 @@ static size_t TakeHeader(char* bytes, size_t size, size_t count, void* data) {
     const int status = std::atoi(&exchange.Headers[exchange.Headers.find_first_of(" \n")]);
     exchange.IsLastAnswer = !IsRedirected(exchange, status) && status != ProxyLoginNeeded &&
                             !(status == LoginNeeded && MayLogIn(exchange));
+    if (exchange.IsLastAnswer) exchange.Response.SetStatusCode(status);  // before the body comes
   }
   return line.size();
 }
@@ -177,7 +178,6 @@ unsigned TTransport::Run(TExchange& exchange) {
       } else if (IsRedirected(exchange, status)) {
         if (++redirects > 10 || !FollowRedirect(exchange, status)) return heRedirectFailed;
       } else {
-        exchange.Response.SetStatusCode(status);
         exchange.Response.SetHeaders(FromUtf8(exchange.Headers));
         exchange.Response.FinalizeContent();
         return heNone;

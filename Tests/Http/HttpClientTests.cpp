@@ -71,6 +71,33 @@ TEST(Http, SendsWhatTheRequestSays) {
   }
 }
 
+TEST(Http, SendsARequestAgainWithAnotherMethod) {
+  TTestServer server(Ok);
+  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  const auto request = client->CreateRequest(u"a")->WithParameter(u"b", u"1");
+  client->Post(request);
+  client->Delete(request);
+  client->Put(request);
+  const auto requests = server.GetRequests();
+  const std::string form = "Content-Type: application/x-www-form-urlencoded; charset=utf-8|b=1";
+  EXPECT_EQ(Extract(requests[0], {"Content-Type"}), "POST /a HTTP/1.1|" + form);
+  EXPECT_EQ(Extract(requests[1], {"Content-Type"}), "DELETE /a?b=1 HTTP/1.1");
+  EXPECT_EQ(Extract(requests[2], {"Content-Type"}), "PUT /a HTTP/1.1|" + form);
+}
+
+TEST(Http, KeepsAValueInItsPartOfThePath) {
+  const auto client = THttpClientFactory::CreateClient(u"http://host");
+  const auto target = [&](StringView value) {
+    return client->CreateRequest(u"a/{id}/b")->AddUrlSegement(u"id", value)->GetTarget();
+  };
+  EXPECT_EQ(target(u"50%"), u"/a/50%25/b");
+  EXPECT_EQ(target(u"x%2Fy..z?#"), u"/a/x%2Fy..z%3F%23/b");
+  for (const StringView value : {u"../../x", u"%2e.", u"x/."}) {
+    EXPECT_EQ(MessageOf([&] { target(value); }),
+              u"EArgumentException: \"" + String(value) + u"\" would lead to another address");
+  }
+}
+
 TEST(Http, RefusesHeadersWithinHeaders) {
   TTestServer server(Ok);
   const auto client = THttpClientFactory::CreateClient(server.GetUrl());
@@ -205,7 +232,9 @@ TEST(Http, TellsWhatIsWrong) {
 TEST(Http, SavesWholeFilesOnly) {
   TTestServer server([](TConnection& client, const std::string& request) {
     if (request.starts_with("GET /new")) {
-      client.Write(Answer("200 OK", "new"));
+      client.Write("HTTP/1.1 103 Early Hints\r\n\r\n" + Answer("200 OK", "new"));
+    } else if (request.starts_with("GET /gone")) {
+      client.Write(Answer("404 Not Found", "It has moved"));
     } else {
       client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 100\r\n\r\nhalf");
       throw Exception(u"The server breaks down");
@@ -222,6 +251,9 @@ TEST(Http, SavesWholeFilesOnly) {
   response->SaveTo(folder, u"copy");
   EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"half")->WillSaveAsFile(name)); }),
             u"12030 : Connection error.");
+  EXPECT_EQ(read(), "new");
+  const auto error = client->Get(client->CreateRequest(u"gone")->WillSaveAsFile(name));
+  EXPECT_EQ(error->GetErrorMessage() + u": " + error->GetResponse(), u"Not Found: It has moved");
   EXPECT_EQ(read(), "new");
   const std::filesystem::recursive_directory_iterator files(ToUtf8(folder));
   EXPECT_EQ(std::distance(begin(files), end(files)), 3);  // nothing else is left
@@ -285,7 +317,14 @@ TEST(Http, UnderstandsHeaders) {
   EXPECT_EQ(response->GetContentDisposition()->DispositionType, u"attachment");
   EXPECT_EQ(response->GetFileName(), u"my; report 1.pdf");
   EXPECT_FALSE(response->GetIsStringResponse());
-  EXPECT_EQ(TContentDisposition(u"inline; filename=..").FileName, u"");
+  static constexpr std::pair<StringView, StringView> Names[] = {
+      {u"inline; filename=..", u""},
+      {u"inline; filename = a.txt ; size=1", u"a.txt"},
+      {u"inline; filename=\"a=\" size=1", u"a="},
+      {u"inline; filename*=UTF-8'en'caf%C3%A9+%2Fb.txt; filename=cafe.txt", u"b.txt"},
+      {u"inline; filename=cafe.txt; filename*=utf-8''caf%C3%A9+", u"caf\u00E9+"},
+  };
+  for (const auto& [header, name] : Names) EXPECT_EQ(TContentDisposition(header).FileName, name);
   EXPECT_EQ(
       MessageOf([] { New<THttpResponse>()->SaveTo(u"/tmp"); }),
       u"EArgumentException: Filename parameter is empty and content-disposition header did not "
