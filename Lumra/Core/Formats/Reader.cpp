@@ -34,43 +34,44 @@ bool IsProjectText(std::string_view bytes) {
 
 class TProjectReader : public TWeakReferencedObject, public virtual IProjectReader {
  public:
-  explicit TProjectReader(const TProjectFileFormat& format) : FFormat(format) {}
+  explicit TProjectReader(const TProjectFileFormat& format) : FFormat(format), FRead(format) {}
 
-  TProjectFileVersion GetProjectVersion() const override { return FFormat.Version; }
+  TProjectFileVersion GetProjectVersion() const override { return FRead.Version; }
 
   Ref<IKWProject> LoadFromFile(StringView fileName) override {
     TFileStream file(fileName, TFileMode::Read);
     if (FFormat.Type != lmxml && !FFormat.IsZipped) return LoadFromStream(file);
     std::string bytes = file.ReadToEnd();
-    if (FFormat.Type == lmxml && IsProjectText(bytes)) {
-      FFormat = {kw8, dsl, false};
-    } else if (FFormat.IsZipped) {
-      bytes = UnzipProject(bytes, FFormat.Version);
-    }
+    const bool isText = FFormat.Type == lmxml && IsProjectText(bytes);
+    if (FFormat.IsZipped && !isText) bytes = UnzipProject(bytes, FFormat.Version);
     TMemoryStream stream(std::move(bytes));
-    return LoadFromStream(stream);
+    return Load(stream, isText ? TProjectFileFormat{kw8, dsl, false} : FFormat);
   }
 
-  Ref<IKWProject> LoadFromStream(TStream& stream) override {
-    const auto project = Load(stream);
+  Ref<IKWProject> LoadFromStream(TStream& stream) override { return Load(stream, FFormat); }
+
+ private:
+  Ref<IKWProject> Load(TStream& stream, const TProjectFileFormat& format) {
+    FRead = format;
+    const auto project = TryLoad(stream);
     if (!project) throw Exception(u"Invalid project file");
     return project;
   }
 
- private:
-  Ref<IKWProject> Load(TStream& stream) const {
-    switch (FFormat.Type) {
+  Ref<IKWProject> TryLoad(TStream& stream) const {
+    switch (FRead.Type) {
       case dsl:
         return Supports<IKWProject>(TDSLProjectReader::LoadFromStream(stream));
       case xml:
         return Supports<IKWProject>(TXMLReader::Deserialize(XMLLoadFromStream(stream)));
       case lmxml:
-        return LoadLegacyProject(stream, FFormat.Version);
+        return LoadLegacyProject(stream, FRead.Version);
     }
     return nullptr;
   }
 
-  TProjectFileFormat FFormat;
+  const TProjectFileFormat FFormat;
+  TProjectFileFormat FRead;  // of the last project
 };
 
 }  // namespace

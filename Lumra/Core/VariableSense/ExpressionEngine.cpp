@@ -30,6 +30,7 @@ bool TExpressionEngine::TryExpand(StringView text, IVariableAntiRecursion& guard
 
 bool TExpressionEngine::TryExpand(StringView text, TTextOrigin origin, const TContext& context,
                                   Variant& value, String& errors) {
+  errors.clear();
   try {
     value = Expand(text, origin, context, errors);
     return errors.empty();

@@ -366,7 +366,7 @@ namespace {
 
 struct TRegisteredObjects {
   std::mutex Lock;
-  TNameMap<TRootObjectFactory> Factories;
+  TNameMap<std::vector<TRootObjectFactory>> Factories;
 };
 
 TRegisteredObjects& RegisteredObjects() {
@@ -379,19 +379,39 @@ TRegisteredObjects& RegisteredObjects() {
 void RegisterRootObject(const String& name, const TRootObjectFactory& factory) {
   TRegisteredObjects& registered = RegisteredObjects();
   const std::lock_guard lock(registered.Lock);
-  registered.Factories.insert_or_assign(name, factory);
+  registered.Factories[name] = {factory};
+}
+
+void AddInHierarchy(const String& name, const TRootObjectFactory& factory) {
+  TRegisteredObjects& registered = RegisteredObjects();
+  const std::lock_guard lock(registered.Lock);
+  registered.Factories[name].push_back(factory);
+}
+
+static void Join(const Ref<IDescriptor>& object, const Ref<IDescriptor>& added) {
+  const auto target = Supports<TDynamicDescriptor>(object),
+             source = Supports<TDynamicDescriptor>(added);
+  if (!target || !source) return;
+  for (const String& name : source->GetMemberNames()) {
+    const auto former = target->TryGetMember(name), member = source->TryGetMember(name);
+    const bool areJoined =
+        Supports<TDynamicDescriptor>(former) && Supports<TDynamicDescriptor>(member);
+    areJoined ? Join(former, member) : target->RegisterMember(name, member);
+  }
 }
 
 static Ref<IDescriptor> MakeRegistered(IKWProject& project, StringView name) {
-  TRootObjectFactory factory;
+  std::vector<TRootObjectFactory> factories;
   {
     TRegisteredObjects& registered = RegisteredObjects();
     const std::lock_guard lock(registered.Lock);
     const auto found = registered.Factories.find(name);
     if (found == registered.Factories.end()) return nullptr;
-    factory = found->second;
+    factories = found->second;
   }
-  return factory(project);
+  const auto object = factories[0](project);
+  for (const auto& factory : std::span(factories).subspan(1)) Join(object, factory(project));
+  return object;
 }
 
 std::vector<String> ListRootObjects(IKWProject* project) {
@@ -408,7 +428,7 @@ std::vector<String> ListRootObjects(IKWProject* project) {
   if (TriggerFiles()) names.push_back(u"KWTriggerFiles");
   TRegisteredObjects& registered = RegisteredObjects();
   const std::lock_guard lock(registered.Lock);
-  for (const auto& [name, factory] : registered.Factories) names.push_back(name);
+  for (const auto& [name, factories] : registered.Factories) names.push_back(name);
   return names;
 }
 

@@ -69,5 +69,9 @@ std::vector<String> ListRootObjects(IKWProject* project);
 using TRootObjectFactory = std::function<Ref<IDescriptor>(IKWProject& project)>;
 /// Lets references begin with an object of a host or package, in place of one of the same name.
 void RegisterRootObject(const String& name, const TRootObjectFactory& factory);
+/// Adds the members of the object to those of one that another package has registered by the name.
+/// Both must be of the class TDynamicDescriptor, else the first one stays as it is. Members that are
+/// of that class too are joined in the same way.
+void AddInHierarchy(const String& name, const TRootObjectFactory& factory);
 
 }  // namespace Lumra

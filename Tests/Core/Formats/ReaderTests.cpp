@@ -318,12 +318,28 @@ TEST_F(ProjectFile, OfAnotherKindIsRefused) {
   for (const StringView name : {u"b.txt", u"b.kw", u"b.kwp9", u"b"}) {
     EXPECT_EQ(MessageOf([&] { TProjectReaderFactory::CreateReader(name); }),
               u"Exception: Invalid project file format");
-    // It could not be loaded again.
-    EXPECT_TRUE(MessageOf([&] {
-                  TProjectWriterFactory::CreateWriter(name);
-                }).starts_with(u"Exception: Invalid project file format"));
   }
-  TProjectWriterFactory::CreateWriter(u"export.lmxml");
+}
+
+TEST_F(ProjectFile, HasTheTextFormatUnderAFreeName) {
+  const auto project = LoadRichProject();
+  const String text = SaveProject(*project);
+  for (const StringView name : {u"a.kwp8.bak", u"a"}) {
+    Save(*project, PathOf(name));
+    TFileStream file(PathOf(name), TFileMode::Read);
+    EXPECT_EQ(SaveProject(*TProjectReaderFactory::CreateReader(u"a.kwp8")->LoadFromStream(file)),
+              text);
+  }
+}
+
+TEST_F(ProjectFile, IsReadByAReaderThatHasReadOthers) {
+  const auto reader = TProjectReaderFactory::CreateReader(u"a.kwp7");
+  Save(*New<TKWProject>(), PathOf(u"new.kwp7"));
+  ReplaceFile(PathOf(u"old.kwp7"), "<LMXML><Object Class=\"TKWProject\"/></LMXML>");
+  for (const StringView name : {u"old.kwp7", u"new.kwp7", u"old.kwp7"}) {
+    reader->LoadFromFile(PathOf(name));
+    EXPECT_EQ(reader->GetIsModified(), name == u"old.kwp7");
+  }
 }
 
 /// Whatever a damaged file holds, it is refused with a message or becomes a project like others.

@@ -268,6 +268,7 @@ TEST_F(Expander, KeepsTheTypeOfALoneReference) {
   EXPECT_FALSE(engine->TryExpand(u"%None%", *guard, value, errors));
   EXPECT_EQ(value.AsText(), u"None");
   EXPECT_NE(errors, u"");
+  EXPECT_TRUE(engine->TryExpand(u"%N%", *guard, value, errors));  // as people go on typing
 }
 
 TEST_F(Expander, TakesDefaultsAndOptions) {
@@ -389,6 +390,15 @@ TEST_F(Expander, KnowsObjectsOfHosts) {
     return ticket;
   });
   EXPECT_EQ(Expand(u"%ticket%: %Ticket.title.ToUpper%"), u"B-7: IT FAILS");
+  for (const StringView name : {u"Open", u"Closed"}) {
+    AddInHierarchy(u"ticket", [=](IKWProject&) {
+      const auto ticket = New<TDynamicDescriptor>(), dates = New<TDynamicDescriptor>();
+      ticket->RegisterMember(u"Dates", dates);
+      dates->RegisterMember(String(name), makeText(name));
+      return ticket;
+    });
+  }
+  EXPECT_EQ(Expand(u"%Ticket% %Ticket.Dates.Open% %Ticket.Dates.Closed%"), u"B-7 Open Closed");
   const auto names = ListRootObjects(Project.Get());
   EXPECT_EQ(names.front(), u"KW");
   EXPECT_EQ(names.back(), u"Ticket");

@@ -96,6 +96,7 @@ TEST_F(XMLFormat, SecretsHaveTheCipherOfTheProject) {
 TEST_F(XMLFormat, ReadsWhatItCan) {
   EXPECT_EQ(LoadItem(u"<NAME>x</NAME><!-- c --><unknown>y</unknown>")->Name, u"x");
   EXPECT_EQ(LoadItem(u"<name><![CDATA[a\nb]]></name>")->Name, u"a\r\nb");
+  EXPECT_EQ(LoadItem(u"<name><!-- c -->a<![CDATA[ b]]></name>")->Name, u"a b");
   EXPECT_EQ(LoadItem(u"<as.name>x</as.name>")->Name, u"x");
   EXPECT_EQ(
       LoadItem(u"<count>-1</count><kinds>[no]</kinds><factor>much</factor><name>x</name>")->Name,
