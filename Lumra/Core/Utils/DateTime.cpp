@@ -135,6 +135,21 @@ String TDateTimeUtils::ToFileText(TDateTime value) {
   return FormatDateTime(u"yyyy-mm-dd hh\":\"nn\":\"ss", value);
 }
 
+/// Earlier versions wrote dates as the settings of their user had them. Those are read in which
+/// only one order of day and month is possible.
+static std::optional<TDateTime> FromUserText(StringView text) {
+  const size_t end = std::min(text.find(u' '), text.size());
+  std::optional<TDateTime> date;
+  for (const StringView format : {u"d.M.yyyy", u"d/M/yyyy", u"M/d/yyyy"}) {
+    const auto read = TDateTimeUtils::TryStrToDateExact(text.substr(0, end), format, 0);
+    if (read && date && *read != *date) return std::nullopt;
+    if (read) date = read;
+  }
+  if (!date || Trim(text.substr(end)).empty()) return date;
+  const auto time = TextToDateTime(text.substr(end));
+  return time ? std::optional(TDateTime{date->Value + time->Value}) : std::nullopt;
+}
+
 std::optional<TDateTime> TDateTimeUtils::FromFileText(StringView text) {
   // A time alone is one of day 0.
   for (const String& moment : {String(text), u"1899-12-30 " + String(text)}) {
@@ -142,7 +157,8 @@ std::optional<TDateTime> TDateTimeUtils::FromFileText(StringView text) {
       if (const auto value = TryStrToDateExact(moment, format, 0)) return value;
     }
   }
-  return TextToDateTime(text);
+  const auto value = TextToDateTime(text);
+  return value ? value : FromUserText(Trim(text));
 }
 
 TDateTime TDateTimeUtils::UtcNow() {

@@ -44,6 +44,19 @@ bool IsStringMultiline(StringView text) {
 
 bool StrIsBool(StringView text) { return TextToBoolean(text).has_value(); }
 bool StrIsFloat(StringView text) { return TextToNumber<double>(text).has_value(); }
+std::optional<double> FileTextToFloat(StringView text) {
+  text = Trim(text);
+  const size_t comma = text.find(u',');
+  if (comma == text.npos || text.find_first_of(u",.", comma + 1) != text.npos) {
+    return TextToNumber<double>(text);
+  }
+  constexpr size_t Group = 3;
+  if (text.size() - comma - 1 == Group) return std::nullopt;
+  String number(text);
+  number[comma] = u'.';
+  return TextToNumber<double>(number);
+}
+
 bool StrIsInt(StringView text) { return TextToNumber<int64_t>(text).has_value(); }
 bool StrIsChr(StringView text) { return text.size() == 1; }
 

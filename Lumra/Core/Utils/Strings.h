@@ -25,6 +25,9 @@ bool IsStringMultiline(StringView text);
 
 bool StrIsBool(StringView text);
 bool StrIsFloat(StringView text);
+/// As files have a number. Earlier versions wrote "1,5" where that is the custom, but "1,500" could
+/// be either.
+std::optional<double> FileTextToFloat(StringView text);
 bool StrIsInt(StringView text);
 bool StrIsChr(StringView text);
 

@@ -223,9 +223,12 @@ Ref<ITarget> TIncludeProjectAction::TInclusion::FindTarget() {
   const auto targets = FProject->GetActionLists();
   const String name = FAction.ExpandExpression(FAction.FRunActionList, true);
   if (name.empty()) return targets->GetStartActionList();
-  const auto target = targets->GetListByName(name);
-  if (!target) throw EFailAction(u"Target [" + name + u"] not found in project");
-  return target;
+  if (const auto target = targets->GetListByName(name)) return target;
+  // Up to version 7 each project began with "Main", which may be "Default" now.
+  const bool isOldStart =
+      SameText(name, u"Main") && FApplication->GetProjectFileVersion() < cCurrentProjectFileVersion;
+  if (isOldStart) return targets->GetStartActionList();
+  throw EFailAction(u"Target [" + name + u"] not found in project");
 }
 
 /// The value is expanded once more where it arrives.

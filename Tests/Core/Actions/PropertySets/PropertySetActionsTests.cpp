@@ -133,6 +133,9 @@ TEST_F(PropertySetActions, KeepTextsInAnINIFile) {
           Do(u"tovariable", u"chosenproperties = CompanyName; kwvariable = V; "));
     EXPECT_EQ(GetValue(u"V"), text);
   }
+  // As other programs read it.
+  const std::string file = TFileStream(GetPath(u"v.ini"), TFileMode::Read).ReadToEnd();
+  EXPECT_NE(file.find("CompanyName=\" [a=b] \"\r\n"), file.npos) << file;
 }
 
 TEST_F(PropertySetActions, SetDefaultValuesForWhatNobodyHasSaved) {
