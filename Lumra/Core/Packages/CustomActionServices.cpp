@@ -91,9 +91,17 @@ void TKWCustomActionServices::LoadPackages(const String& folder, bool isIDE,
   }
 }
 
+static auto FindPackage(auto& packages, StringView fileName) {
+  return std::ranges::find_if(packages, [&](const auto& package) {
+    return SamePath(package.Definition->FileName, fileName);
+  });
+}
+
 bool TKWCustomActionServices::LoadIfThere(const String& fileName, const String& description,
                                           bool isIDE, bool isVerbose) {
-  if (!IsActionPackage(fileName)) return true;
+  // A host may look for new packages at any time.
+  const bool isLoaded = FindPackage(FPackages, fileName) != FPackages.end();
+  if (isLoaded || !IsActionPackage(fileName)) return true;
   if (!FileExists(fileName)) {
     Report(erCustomErrorMessage, fileName,
            u"WARNING : Package file " + fileName +
@@ -212,12 +220,6 @@ bool TKWCustomActionServices::RegisterAction(const TCustomActionType& type, bool
                                         .Keywords = action.SearchKeyWords},
                                        action.SerializeAs, action.IconString);
   return true;
-}
-
-static auto FindPackage(auto& packages, StringView fileName) {
-  return std::ranges::find_if(packages, [&](const auto& package) {
-    return SamePath(package.Definition->FileName, fileName);
-  });
 }
 
 bool TKWCustomActionServices::UnloadPackage(const String& fileName) {

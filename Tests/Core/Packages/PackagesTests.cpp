@@ -111,6 +111,19 @@ TEST_F(Packages, OfAFolderAreKnownOnceTheyAreLoaded) {
   EXPECT_TRUE(IsRegistered(u"1"));
 }
 
+TEST_F(Packages, StayAsTheyAreWhenAHostLooksForNewOnes) {
+  const String first = WritePackage(u"a.kwap", {u"1"});
+  Load();
+  const int count = Services.GetPackageCount();
+  WritePackage(u"b.kwap", {u"2"});
+  Load();
+  EXPECT_THAT(Errors, IsEmpty());
+  EXPECT_TRUE(IsRegistered(u"1") && IsRegistered(u"2"));
+  EXPECT_EQ(Services.GetPackageCount(), count + 1);
+  Services.UnloadPackage(first);
+  EXPECT_NE(MessageOf([&] { Services.ReloadPackage(first); }), u"");
+}
+
 TEST_F(Packages, KeepTheirTypesWhenOthersHaveTheSame) {
   const String first = WritePackage(u"a.kwap", {u"1"}),
                second = WritePackage(u"b.kwap", {u"2", u"1", u"3"});

@@ -38,7 +38,7 @@ void TKWBaseUserAction::Describe(TDescription<TKWBaseUserAction, TKWMultiExecAct
   info.Published(u"ActionTypeID", &T::GetTypeID, &T::SetActionTypeID);
   info.Published(u"PropertyStore", &T::GetPropertyStore);
   info.Published(u"EnableTimeout", &T::GetHasTimeout, &T::SetEnableTimeout);
-  info.Published(u"CustomActionName", &T::InternalGetActionName, &T::SetCustomActionName);
+  info.Published(u"CustomActionName", &T::GetCustomActionName, &T::SetCustomActionName);
   for (const StringView name : {u"ProcessPriority", u"ProcessorAffinity", u"UseErrorDialogMonitor",
                                 u"ExpandImpersonationToken"}) {
     info.Published(name).IsPublished = false;
@@ -115,6 +115,7 @@ void TKWBaseUserAction::ReloadFromActionDef() {
   }
   const auto type = CustomActionTypes().Find(FTypeID);
   if (!type.Definition) {
+    if (GetActionDef()) FStoredName = FActionName;
     FType = {};
     FActionName = u"Invalid Action (Action Definition Not Found)";
   } else if (type.Definition != GetActionDef()) {

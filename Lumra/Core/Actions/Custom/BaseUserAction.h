@@ -138,6 +138,8 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   int GetIterationCount() const { return FIteration.GetCount().value_or(0); }
   void SetIterationCount(int count) { FIteration.SetCount(count); }
   int GetCurrentIteration() const { return FIteration.GetCurrent(); }
+  /// Files keep it while the package is not there.
+  const String& GetCustomActionName() const { return GetActionDef() ? FActionName : FStoredName; }
   void SetCustomActionName(const String& name) { FStoredName = name; }
 
   void Bind(const TCustomActionType& type);

@@ -107,6 +107,7 @@ TEST_F(BaseUserAction, KeepsItsValuesInFilesAndWhateverHappensToItsPackage) {
   const std::string without = save();
   EXPECT_THAT(without, HasSubstr("as.key = nQllZHqN"));
   EXPECT_THAT(without, HasSubstr("{B1}"));
+  EXPECT_THAT(without, testing::Not(HasSubstr("Invalid Action")));
 
   const auto copy = GetAction()->CloneAction(false, nullptr, true);
   // So it is loaded, copied and saved too.
