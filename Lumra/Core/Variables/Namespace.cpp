@@ -118,7 +118,7 @@ void TVariableNamespace::SetMessageChannel(const Ref<IMessageChannel>& channel) 
 Ref<IVariable> TVariableNamespace::ResolveVariable(StringView name) const {
   std::unique_lock lock(FLock);
   const auto entry = FVariables.find(name);
-  if (entry != FVariables.end()) return entry->second;
+  if (entry != FVariables.end() && !IsBeingExpanded(*entry->second)) return entry->second;
   const auto parent = FParent.Data();
   lock.unlock();
   return parent ? parent->ResolveVariable(name) : nullptr;

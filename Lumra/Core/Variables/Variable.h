@@ -13,6 +13,10 @@ Variant CreateDefaultValue(const String& text);
 /// namespaces need not look for theirs again.
 std::atomic<unsigned>& KindChanges();
 
+/// Whether this thread is expanding the default of the variable. A reference to its own name means
+/// the variable that it hides, as in "%PATH%:/opt/bin".
+bool IsBeingExpanded(const IVariable& variable);
+
 /// What all kinds of variables have in common. Threads may use a variable at the same time. Its
 /// lock is held neither while a text is expanded nor while an object of a script is asked.
 class TCustomVariable : public TSerializableObject, public virtual IVariable {

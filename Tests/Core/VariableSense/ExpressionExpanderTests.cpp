@@ -255,6 +255,18 @@ TEST_F(Expander, ResetsVariablesAfterThoseThatTheyReferTo) {
   }
 }
 
+TEST_F(Expander, FindsTheHiddenVariableInTheDefaultOfItsNamesake) {
+  const auto outer = New<TVariableNamespace>();
+  outer->AddVariable({.Name = u"Path", .DefaultValue = u"/bin"});
+  NameSpace->SetParentNamespace(outer);
+  const auto own =
+      NameSpace->AddVariable({.Name = u"PATH", .Type = btString, .DefaultValue = u"%PATH%:/opt"});
+  for (int i = 0; i < 2; ++i) {
+    NameSpace->ResetVariables(*New<TVariableAntiRecursion>(), true, true, {}, {});
+    EXPECT_EQ(own->GetAsString(), u"/bin:/opt");
+  }
+}
+
 TEST_F(Expander, KeepsTheTypeOfALoneReference) {
   const auto engine =
       New<TExpressionEngine>(TExpressionExpanderOptions(), Project, NameSpace, false);

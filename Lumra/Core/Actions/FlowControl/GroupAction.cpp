@@ -70,8 +70,11 @@ void TGroupAction::DoInternalSearch(const TTest& test, const TReport& report) co
 
 void TGroupAction::DoInternalReplace(StringView property, StringView oldText, const String& newText,
                                      bool ignoreCase) {
-  if (!SameText(property, u"LocalVariable.DefaultValue")) return;
+  const bool isAny = SameText(property, u"LocalVariable.DefaultValue");
   for (const auto& variable : GetNamespace()->Variables()) {
+    // As a search has reported it.
+    const String reported = u"Variable: " + variable->GetName() + u".DefaultValue";
+    if (!isAny && !SameText(property, reported)) continue;
     const String value = variable->GetDefaultValue();
     if (ignoreCase ? SameText(value, oldText) : value == oldText) {
       variable->SetDefaultValue(newText);

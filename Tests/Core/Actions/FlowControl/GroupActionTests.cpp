@@ -34,6 +34,9 @@ TEST_F(FlowControlActions, GroupHasVariablesOfItsOwn) {
                              found.push_back(property + u" = " + text);
                            });
   EXPECT_THAT(found, ElementsAre(u"Variable.Name = X", u"Variable: X.DefaultValue = new"));
+  search->DoInternalReplace(u"Variable: Y.DefaultValue", u"new", u"wrong", false);
+  search->DoInternalReplace(u"Variable: X.DefaultValue", u"new", u"as reported", false);
+  EXPECT_EQ(group->GetVariableDefaultValue(u"X"), u"as reported");
 
   group->SetParent(nullptr);
   EXPECT_FALSE(group->IsVariableDefined(u"WHO"));
