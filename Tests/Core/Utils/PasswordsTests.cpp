@@ -98,6 +98,16 @@ TEST(Passwords, AreHiddenInEachSpelling) {
   }
 }
 
+TEST(Passwords, AreWhatIsMadeOfOthers) {
+  KeepHidden(u"Halfway House");
+  const String text = u"http://joe:Halfway House@host/file.txt\r\nsecond line";
+  for (const StringView part : {u"Halfway", u"file.txt", u"second line", u"HOUSE@HOST/FILE"}) {
+    KeepHiddenIfMadeOf(text, part);
+  }
+  EXPECT_EQ(HidePasswords(u"Halfway to file.txt, house@host/file, second line"),
+            u"***** to file.txt, *****, second line");
+}
+
 TEST(Passwords, AreForgottenWhenThousandsHaveFollowed) {
   KeepHidden(u"long ago");
   KeepHidden(u"in use");
