@@ -66,7 +66,10 @@ constexpr StringView Lines[] = {
     u"Err.Raise a: a = Err: Err.Clear",
     u"Const K = 3: Option Explicit",
     u"a = FormatNumber(b, a) & Hex(b) & Chr(a) & CDate(s)",
-    u"Call Host.Get(a): Host(a) = b: a = Host(1)"};
+    u"Call Host.Get(a): Host(a) = b: a = Host(1)",
+    u"If a = 1Then Call (New Thing).Twice",
+    u"c(0)(a): New Thing.Twice",
+    u"SetLocale a: s = s & Now: a = InStr(b, s, a, 1)"};
 
 constexpr StringView Pieces[] = {
     u"(", u")", u",", u".",    u"=",    u"\"",    u":",       u"\n",   u"&",     u"-",  u"#",
