@@ -20,16 +20,19 @@ class TVariables : public TWeakReferencedObject {
   int FVersion = 8;
 };
 
-const Ref<IDispatch>& Variables() {
-  static const Ref<IDispatch> variables = DispatchFor(New<TVariables>());
-  return variables;
+const IScriptNames& Names() {
+  static const TScriptNames& names = *[] {
+    auto* const all = new TScriptNames;
+    all->Items = {{u"Variables", DispatchFor(New<TVariables>()), true}};
+    return all;
+  }();
+  return names;
 }
 
 /// As a run does it: the engine comes fresh out of the pool for each condition.
 void EvaluateCondition(benchmark::State& state, StringView name, StringView condition) {
-  const auto language = CreateScriptLanguage(name);
+  const auto language = CreateScriptLanguage(name, Names());
   for (auto _ : state) {
-    language->AddNamedItem(u"Variables", Variables(), true);
     if (!language->Eval(condition).AsBoolean()) std::abort();
     language->Close();
   }
@@ -42,8 +45,7 @@ BENCHMARK_CAPTURE(EvaluateCondition, VBScript, u"VBScript",
     ->Unit(benchmark::kMicrosecond);
 
 void CallProcedure(benchmark::State& state) {
-  const auto language = CreateScriptLanguage(u"JavaScript");
-  language->AddNamedItem(u"Variables", Variables(), true);
+  const auto language = CreateScriptLanguage(u"JavaScript", Names());
   language->Load(u"function Next(step) { Version = Version + step; return Version }");
   Variant one = 1;
   for (auto _ : state) benchmark::DoNotOptimize(language->Call(u"Next", {&one, 1}));
@@ -51,12 +53,12 @@ void CallProcedure(benchmark::State& state) {
 BENCHMARK(CallProcedure)->Unit(benchmark::kMicrosecond);
 
 void CreateLanguage(benchmark::State& state) {
-  for (auto _ : state) CreateScriptLanguage(u"JavaScript")->Eval(u"1");
+  for (auto _ : state) CreateScriptLanguage(u"JavaScript", Names())->Eval(u"1");
 }
 BENCHMARK(CreateLanguage)->Unit(benchmark::kMicrosecond);
 
 void RunVBProcedure(benchmark::State& state, StringView body) {
-  const auto language = CreateScriptLanguage(u"VBScript");
+  const auto language = CreateScriptLanguage(u"VBScript", Names());
   language->Load(u"Sub Work\n" + String(body) + u"\nEnd Sub");
   for (auto _ : state) language->Call(u"Work", {});
 }

@@ -22,16 +22,47 @@ struct EScriptError : Exception {
 /// Ends a script that was told to.
 [[noreturn]] void RaiseInterrupted();
 
+/// What scripts see under a name.
+struct TScriptItem {
+  String Name;
+  Ref<IDispatch> Object;
+  bool IsGlobal;  // its members are names of their own
+};
+
+/// What names that stand alone in a script mean to the program. Those that the script defines
+/// itself come first, the others are asked for at the moment of use.
+class IScriptNames {
+ public:
+  struct TFound {
+    Ref<IDispatch> Object = {};             // none for a name that the program does not know
+    int Member = IDispatch::UnknownMember;  // of the object, unless the name is its own
+  };
+
+  virtual ~IScriptNames() = default;
+  /// What it finds stays until the language is closed.
+  virtual TFound Find(StringView name, bool ignoresCase) const = 0;
+};
+
+/// Objects by their names come first, then the members of the global ones, in their order.
+class TScriptNames : public IScriptNames {
+ public:
+  using TItems = std::vector<TScriptItem>;
+  static TFound FindIn(std::initializer_list<const TItems*> lists, StringView name,
+                       bool ignoresCase);
+
+  TFound Find(StringView name, bool ignoresCase) const override {
+    return FindIn({&Items}, name, ignoresCase);
+  }
+
+  TItems Items;
+};
+
 /// Runs procedures and expressions of one language. Everything but Interrupt belongs to one thread
 /// at a time. What goes wrong in a script comes out as EScriptError.
 class IScriptLanguage {
  public:
   virtual ~IScriptLanguage() = default;
 
-  /// Scripts see the object under the name, and if it is global, its members as names of their own.
-  /// Names that the script defines itself come first, then the objects, then their members in the
-  /// order in which the objects were added. They are asked for at the moment of use.
-  virtual void AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) = 0;
   /// Adds the procedures of the text to those there are, and runs what stands outside of them.
   virtual void Load(StringView text) = 0;
   /// Calls back before the statements that begin on these lines, in texts loaded from now on.
@@ -45,7 +76,7 @@ class IScriptLanguage {
   virtual std::optional<Variant> Call(StringView procedure, std::span<Variant> arguments) = 0;
   /// From any thread: ends the script at work, and lets no other begin until Close.
   virtual void Interrupt() = 0;
-  /// Forgets all items and texts, and lets go of all objects. Then everything can begin anew.
+  /// Forgets all texts, and lets go of all objects. Then everything can begin anew.
   virtual void Close() = 0;
 };
 
@@ -85,7 +116,7 @@ class ILMScriptEngine {
 };
 
 // Exception for a language that this machine does not have.
-std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name);
+std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name, const IScriptNames& names);
 std::unique_ptr<ILMScriptEngine> CreateScriptEngine(StringView name);
 
 }  // namespace Lumra

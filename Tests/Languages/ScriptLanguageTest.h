@@ -55,7 +55,8 @@ class TFakeObject : public TWeakReferencedObject, public virtual IDispatch {
 /// names.
 class TScriptLanguageTest : public testing::Test {
  protected:
-  explicit TScriptLanguageTest(StringView language) : FLanguage(CreateScriptLanguage(language)) {}
+  explicit TScriptLanguageTest(StringView language)
+      : FLanguage(CreateScriptLanguage(language, FNames)) {}
 
   /// After the default member of the action, which is the first.
   void AddMembers() {
@@ -83,10 +84,13 @@ class TScriptLanguageTest : public testing::Test {
     });
     AddItems();
   }
+  void Close() {
+    FLanguage->Close();
+    FNames.Items.clear();
+  }
   /// Again after each Close.
   void AddItems() {
-    FLanguage->AddNamedItem(u"Action", FAction, false);
-    FLanguage->AddNamedItem(u"Variables", FVariables, true);
+    FNames.Items = {{u"Action", FAction, false}, {u"Variables", FVariables, true}};
   }
 
   /// The script, which this runs, calls "Begin" and then has no end.
@@ -102,12 +106,13 @@ class TScriptLanguageTest : public testing::Test {
     EXPECT_EQ(run(), u": Script execution interrupted. @0:0");
     EXPECT_LT(TClock::now() - interrupted, std::chrono::seconds(10));
     EXPECT_THROW(FLanguage->Eval(u"1"), EScriptError);
-    FLanguage->Close();
+    Close();
     AddItems();
     EXPECT_EQ(FLanguage->Eval(u"Version").AsInteger(), 7);
   }
 
   const Ref<TFakeObject> FAction = New<TFakeObject>(), FVariables = New<TFakeObject>();
+  TScriptNames FNames;
   const std::unique_ptr<IScriptLanguage> FLanguage;
 
  private:

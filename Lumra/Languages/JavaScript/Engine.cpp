@@ -19,10 +19,9 @@ struct TPlace {
 
 class TJavaScript : public IScriptLanguage {
  public:
-  TJavaScript();
+  explicit TJavaScript(const IScriptNames& names);
   ~TJavaScript() override;
 
-  void AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) override;
   void Load(StringView text) override;
   void SetBreakPoints(const std::vector<int>& lines,
                       const std::function<void(int line)>& onLine) override;
@@ -33,16 +32,9 @@ class TJavaScript : public IScriptLanguage {
   void Close() override;
 
  private:
-  struct TItem {
-    String Name;
-    Ref<IDispatch> Object;
-    bool IsGlobal;
-  };
-  /// What a name that stands alone means to the program: an object, a member of one, or nothing.
-  struct TFound {
+  /// What a name that stands alone means to the program, if anything.
+  struct TFound : IScriptNames::TFound {
     String Name = {};
-    Ref<IDispatch> Object = {};
-    int Member = IDispatch::UnknownMember;
   };
 
   /// The global objects of scripts. One that a script leaves as it was can serve again, which
@@ -84,7 +76,7 @@ class TJavaScript : public IScriptLanguage {
   std::vector<TContext> FSpares;
   TNames FShared;  // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
-  std::vector<TItem> FItems;
+  const IScriptNames& FNames;
   TFound FFound;  // by HasName, which comes up to two times before GetName or SetName
   std::vector<int> FBreakPoints;
   std::function<void(int line)> FOnLine;
@@ -126,7 +118,7 @@ JSContextGroupRef MakeGroup() {
   return isReady ? JSContextGroupCreate() : nullptr;
 }
 
-TJavaScript::TJavaScript() : FGroup(MakeGroup()) {}
+TJavaScript::TJavaScript(const IScriptNames& names) : FGroup(MakeGroup()), FNames(names) {}
 
 TJavaScript::~TJavaScript() {
   Close();
@@ -151,16 +143,6 @@ void TJavaScript::WatchIfLong(StringView text) {
   if (FIsWatched || text.find_first_of(u"({`") == text.npos) return;
   FIsWatched = true;
   WatchForInterrupt();
-}
-
-void TJavaScript::AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) {
-  const auto item = std::find_if(FItems.begin(), FItems.end(),
-                                 [&](const TItem& other) { return other.Name == name; });
-  if (item == FItems.end()) {
-    FItems.push_back({name, object, isGlobal});
-  } else {
-    *item = {name, object, isGlobal};
-  }
 }
 
 void TJavaScript::Enter(StringView loadedText) {
@@ -267,7 +249,6 @@ void TJavaScript::NoteTraces(StringView text) {
 
 void TJavaScript::Close() {
   if (FDepth > 0) throw Exception(u"A script cannot close its own engine");
-  const std::vector<TItem> items = std::exchange(FItems, {});
   FFound = {};
   if (FContext) {
     const JSObjectRef global = JSContextGetGlobalObject(FContext);
@@ -432,14 +413,8 @@ JSValueRef TJavaScript::GetMember(JSValueRef value, StringView name) const {
 }
 
 TJavaScript::TFound TJavaScript::FindName(StringView name) const {
-  for (const TItem& item : FItems) {
-    if (item.Name == name) return {item.Name, item.Object};
-  }
-  for (const TItem& item : FItems) {
-    const int member = item.IsGlobal ? item.Object->GetIDOfName(name) : IDispatch::UnknownMember;
-    if (member != IDispatch::UnknownMember) return {String(name), item.Object, member};
-  }
-  return {};
+  const auto found = FNames.Find(name, false);
+  return found.Object ? TFound{found, String(name)} : TFound();
 }
 
 TJavaScript::TFound TJavaScript::TakeName(StringView name) {
@@ -467,10 +442,11 @@ JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStrin
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return nullptr;
   return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
-    const auto [known, object, member] = self->TakeName(View(name));
-    if (!object) return nullptr;
-    return member == IDispatch::UnknownMember ? self->FBridge->ToScript(object)
-                                              : self->FBridge->Read(object, member);
+    const TFound found = self->TakeName(View(name));
+    if (!found.Object) return nullptr;
+    return found.Member == IDispatch::UnknownMember
+               ? self->FBridge->ToScript(found.Object)
+               : self->FBridge->Read(found.Object, found.Member);
   });
 }
 
@@ -496,19 +472,23 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
       if (!self->FUndeclared.contains(View(name))) self->FIsUnchanged = false;
       return false;
     }
-    const auto [known, object, member] = self->TakeName(View(name));
+    const TFound found = self->TakeName(View(name));
     // A script may well use the name of an object or a method for a variable of its own.
-    if (!object || member == IDispatch::UnknownMember || object->IsMethod(member)) {
+    const bool isVariable = found.Object && found.Member != IDispatch::UnknownMember &&
+                            !found.Object->IsMethod(found.Member);
+    if (!isVariable) {
       self->FUndeclared.emplace(View(name));
       return false;
     }
-    self->FBridge->Write(*object, member, {}, value);
+    self->FBridge->Write(*found.Object, found.Member, {}, value);
     return true;
   });
 }
 
 }  // namespace
 
-extern "C" IScriptLanguage* CreateScriptLanguage() { return new TJavaScript; }
+extern "C" IScriptLanguage* CreateScriptLanguage(const IScriptNames& names) {
+  return new TJavaScript(names);
+}
 
 }  // namespace Lumra

@@ -7,9 +7,8 @@ namespace {
 
 class TVBScript : public IScriptLanguage {
  public:
-  void AddNamedItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) override {
-    FMachine.AddItem(name, object, isGlobal);
-  }
+  explicit TVBScript(const IScriptNames& names) : FMachine(FIsInterrupted, names) {}
+
   void SetBreakPoints(const std::vector<int>& lines,
                       const std::function<void(int line)>& onLine) override {
     FBreakPoints = lines;
@@ -45,7 +44,7 @@ class TVBScript : public IScriptLanguage {
   }
 
   std::atomic<bool> FIsInterrupted = false;
-  TMachine FMachine{FIsInterrupted};
+  TMachine FMachine;
   std::vector<int> FBreakPoints;
 };
 
@@ -63,6 +62,8 @@ std::optional<Variant> TVBScript::Call(StringView procedure, std::span<Variant> 
 }  // namespace
 }  // namespace VBScript
 
-extern "C" IScriptLanguage* CreateScriptLanguage() { return new VBScript::TVBScript; }
+extern "C" IScriptLanguage* CreateScriptLanguage(const IScriptNames& names) {
+  return new VBScript::TVBScript(names);
+}
 
 }  // namespace Lumra

@@ -38,8 +38,8 @@ class TMachine::TNesting {
   TFormatSettings* FFormats;
 };
 
-TMachine::TMachine(const std::atomic<bool>& isInterrupted)
-    : FIsInterrupted(isInterrupted), FRandomSeed(std::random_device()()) {
+TMachine::TMachine(const std::atomic<bool>& isInterrupted, const IScriptNames& names)
+    : FIsInterrupted(isInterrupted), FNames(names), FRandomSeed(std::random_device()()) {
   // The system gives memory for what is used of it.
   FBlock = static_cast<TValue*>(std::calloc(BlockCells, sizeof(TValue)));
   if (!FBlock) throw std::bad_alloc();
@@ -62,21 +62,8 @@ void TMachine::MoveToThread() {
   remains.swap(FOwner->Remains);
 }
 
-void TMachine::AddItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) {
-  const auto item = std::find_if(FItems.begin(), FItems.end(),
-                                 [&](const TItem& other) { return other.Name == name; });
-  if (item == FItems.end()) {
-    FItems.push_back({name, object, isGlobal});
-  } else {
-    *item = {name, object, isGlobal};
-  }
-}
-
 void TMachine::Close() {
-  if (!FOwner) {
-    FItems.clear();
-    return;
-  }
+  if (!FOwner) return;
   std::vector<std::vector<TValue>> remains;
   {
     // Objects that hold each other would stay for ever.
@@ -96,7 +83,6 @@ void TMachine::Close() {
   FProcedures.clear();
   FClasses.clear();
   FReplaced.clear();
-  FItems.clear();
   FError = {};
   FOnLine = {};
   FOwner = nullptr;
@@ -362,18 +348,11 @@ void TMachine::Resolve(TValue& cell, int frame) {
     return;
   }
   if (FindLink(FProcedures, name)) return;
-  const auto become = [&](const Ref<IDispatch>& object, int member) {
-    cell = TValue::Plain(TType::Member, 0);
-    cell.Object = object.Get();
-    cell.MemberID = member;
-  };
-  for (const TItem& item : FItems) {
-    if (SameText(item.Name, name)) return become(item.Object, IDispatch::UnknownMember);
-  }
-  for (const TItem& item : FItems) {
-    const int member = item.IsGlobal ? item.Object->GetIDOfName(name) : IDispatch::UnknownMember;
-    if (member != IDispatch::UnknownMember) return become(item.Object, member);
-  }
+  const auto [object, member] = FNames.Find(name, true);
+  if (!object) return;
+  cell = TValue::Plain(TType::Member, 0);
+  cell.Object = object.Get();
+  cell.MemberID = member;
 }
 
 /// Makes a variable of the script from a name that stands for none yet. Outside of all procedures

@@ -40,12 +40,11 @@ struct TOwner {
 /// has put together.
 class TMachine {
  public:
-  explicit TMachine(const std::atomic<bool>& isInterrupted);
+  TMachine(const std::atomic<bool>& isInterrupted, const IScriptNames& names);
   TMachine(const TMachine&) = delete;
   ~TMachine();
 
   // From outside. What leaves a script is a TFailure or TInterrupted.
-  void AddItem(const String& name, const Ref<IDispatch>& object, bool isGlobal);
   void SetOnLine(const std::function<void(int line)>& onLine) { FOnLine = onLine; }
   TValue Run(const std::shared_ptr<const TProgram>& program, bool isInner = false);
   std::optional<TValue> Call(StringView procedure, std::span<TValue> arguments);
@@ -70,11 +69,6 @@ class TMachine {
   }
 
  private:
-  struct TItem {
-    String Name;
-    Ref<IDispatch> Object;
-    bool IsGlobal;
-  };
   /// A procedure at work.
   struct TFrame {
     const TProcedure* Procedure;
@@ -169,7 +163,7 @@ class TMachine {
 
   const std::atomic<bool>& FIsInterrupted;
   std::shared_ptr<TOwner> FOwner;
-  std::vector<TItem> FItems;
+  const IScriptNames& FNames;
   std::function<void(int line)> FOnLine;
   TNameMap<TValue> FGlobals;
   TNameMap<TLink> FProcedures, FClasses;

@@ -252,12 +252,9 @@ void TMachine::MakeObject(const TInstruction& instruction) {
   // The program makes the object of the language that scripts need not ask for by its full name.
   TValue argument(u"VBScript.RegExp");
   if (SameText(name, u"RegExp")) {
-    for (const TItem& item : FItems) {
-      const int member =
-          item.IsGlobal ? item.Object->GetIDOfName(u"CreateObject") : IDispatch::UnknownMember;
-      if (member == IDispatch::UnknownMember) continue;
-      return Write(instruction.A,
-                   InvokeHost(*item.Object, member, TInvokeKind::Method, {&argument, 1}));
+    const auto [object, member] = FNames.Find(u"CreateObject", true);
+    if (object) {
+      return Write(instruction.A, InvokeHost(*object, member, TInvokeKind::Method, {&argument, 1}));
     }
   }
   Fail(UndefinedClass, name);

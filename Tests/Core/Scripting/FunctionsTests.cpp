@@ -12,9 +12,7 @@ class ScriptFunctions : public TOwnFolders {
  protected:
   ScriptFunctions() {
     RegisterScriptFunctions();
-    for (const auto& [name, object, isGlobal] : CoreScriptingService()->GetItems()) {
-      FLanguage->AddNamedItem(name, object, isGlobal);
-    }
+    FNames.Items = CoreScriptingService()->GetItems();
     FLanguage->Load(u"var folder = '" + GetPath({}) + u"'");
   }
   ~ScriptFunctions() override { HostMethods() = {}; }
@@ -27,7 +25,8 @@ class ScriptFunctions : public TOwnFolders {
     }
   }
 
-  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"JavaScript");
+  TScriptNames FNames;
+  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"JavaScript", FNames);
 };
 
 TEST_F(ScriptFunctions, DoTheirWork) {

@@ -37,10 +37,9 @@ TEST(ScriptingService, GivesAllScriptsTheSameNames) {
   service->RegisterGlobalObject(u"Context", DispatchFor(New<TFunctions>()));
   service->RegisterGlobalObject(u"Context", nullptr);
 
-  const auto language = CreateScriptLanguage(u"JavaScript");
-  for (const auto& [name, object, isGlobal] : service->GetItems()) {
-    language->AddNamedItem(name, object, isGlobal);
-  }
+  TScriptNames names;
+  names.Items = service->GetItems();
+  const auto language = CreateScriptLanguage(u"JavaScript", names);
   const struct {
     StringView Script, Result;
   } cases[] = {
@@ -86,10 +85,9 @@ TEST(ScriptingService, MakesObjectsByName) {
   service->RegisterObjectMaker(u"Acme.Functions", [] { return New<TFunctions>(); });
   service->RegisterObjectMaker(u"acme.functions", [] { return nullptr; });  // the first counts
   RegisterScriptFunctions();
-  const auto language = CreateScriptLanguage(u"JavaScript");
-  for (const auto& [name, object, isGlobal] : service->GetItems()) {
-    language->AddNamedItem(name, object, isGlobal);
-  }
+  TScriptNames names;
+  names.Items = service->GetItems();
+  const auto language = CreateScriptLanguage(u"JavaScript", names);
   EXPECT_EQ(language->Eval(u"new ActiveXObject('ACME.Functions').ExtractName('a/b')").AsText(),
             u"b");
   EXPECT_EQ(MessageOf([&] { language->Eval(u"CreateObject('Acme.Nothing')"); }),

@@ -16,8 +16,9 @@ TEST(VariablesScriptObject, ShowsTheVariablesOfItsAction) {
   system->AddVariable({.Name = u"Tools", .DefaultValue = u"/bin"});
   action->Variables->SetParentNamespace(system);
   const auto variables = New<TKWVariablesScriptObject>();
-  const auto language = CreateScriptLanguage(u"JavaScript");
-  language->AddNamedItem(u"KWVariables", variables, false);
+  TScriptNames names;
+  names.Items = {{u"KWVariables", variables, false}};
+  const auto language = CreateScriptLanguage(u"JavaScript", names);
   const auto eval = [&](StringView script) {
     try {
       return language->Eval(script).AsText();

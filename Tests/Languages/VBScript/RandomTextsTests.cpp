@@ -105,7 +105,8 @@ TEST(VBScriptEngine, SurvivesRandomTexts) {
   const auto seconds =
       TextToNumber<int64_t>(Environment::Get(u"RANDOM_TEXTS_SECONDS").value_or(u"2"));
   const auto end = TClock::now() + std::chrono::seconds(seconds.value_or(2));
-  const auto language = CreateScriptLanguage(u"VBScript");
+  TScriptNames names;
+  const auto language = CreateScriptLanguage(u"VBScript", names);
   std::atomic<int> number = 0;
   std::atomic<bool> hasEnded = false;
   const TThread guard(u"Interrupts", [&] {
@@ -134,7 +135,7 @@ TEST(VBScriptEngine, SurvivesRandomTexts) {
                  ? Variant()
                  : language->Call(arguments[0].AsText(), arguments).value_or(Variant());
     });
-    language->AddNamedItem(u"Host", host, true);
+    names.Items = {{u"Host", host, true}};
     const String text = texts.Next();
     if (seconds > 10) {
       FILE* const last = fopen("/tmp/last-random-text.vbs", "w");
@@ -150,6 +151,7 @@ TEST(VBScriptEngine, SurvivesRandomTexts) {
     }
     longest = std::max(longest, TClock::now() - start);
     language->Close();
+    names.Items.clear();
     ++number;
     ASSERT_EQ(host->GetRefCount(), 1) << ToUtf8(text);
   }

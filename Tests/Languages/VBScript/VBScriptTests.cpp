@@ -341,7 +341,7 @@ TEST_F(VBScript, ShowsAndReadsDatesAsItsLocaleDoes) {
   };
   for (const auto& [opening, log] : cases) EXPECT_EQ(Run(String(opening) + show), log);
   EXPECT_EQ(Run(u"SetLocale 1033: " + show), cases[1].second);
-  FLanguage->Close();
+  Close();
   AddItems();
   EXPECT_EQ(Run(show), cases[0].second);
 }
@@ -456,7 +456,7 @@ TEST_F(VBScript, ProgramUsesObjectsOfTheScript) {
   use(u"Step", TInvokeKind::Put, {3});
   EXPECT_EQ(use(u"Next1", TInvokeKind::Method, {4}), u"7");
   TThread(u"Other", [&] { EXPECT_THROW(use(u"Step", TInvokeKind::Get), Exception); });
-  FLanguage->Close();
+  Close();
   EXPECT_THROW(use(u"Next1", TInvokeKind::Method, {4}), Exception);
 }
 
@@ -470,7 +470,7 @@ TEST_F(VBScript, CloseLetsGoOfAllObjectsAndBeginsAnew) {
            u"x = 1: For i = 1 To 200000: x = Array(x): Next: x = 0: Chain"),
       u"");
   EXPECT_GT(FAction->GetRefCount(), 1);
-  FLanguage->Close();
+  Close();
   EXPECT_EQ(FAction->GetRefCount(), 1);
   EXPECT_EQ(FVariables->GetRefCount(), 1);
   EXPECT_EQ(Eval(u"IsEmpty(a) And IsEmpty(Action)"), u"True");

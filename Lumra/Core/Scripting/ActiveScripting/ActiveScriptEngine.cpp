@@ -55,13 +55,7 @@ void TKWActiveScriptEngine::SetAction(const Ref<IKWAction>& action) {
       {u"KWTriggerFiles", DispatchFor(TriggerFiles())},
       {u"WScript", DispatchFor(action)},
   };
-  for (const auto& [name, object] : items) {
-    if (object) {
-      FHost.AddItem(name, object, false);
-    } else {
-      FHost.RemoveItem(name);
-    }
-  }
+  for (const auto& [name, object] : items) FHost.AddItem(name, object, false);
 }
 
 void TKWActiveScriptEngine::EngineAllocated() {

@@ -37,20 +37,26 @@ void TLumraActiveScriptingEngine::InterruptScript() {
   FStop.Set();
 }
 
-void TLumraActiveScriptingEngine::AddItem(const String& name, const Ref<IDispatch>& object,
+void TLumraActiveScriptingEngine::AddItem(StringView name, const Ref<IDispatch>& object,
                                           bool isGlobal) {
-  FItems.insert_or_assign(name, TItem{object, isGlobal});
-  if (FIsActive) FLanguage->AddNamedItem(name, object, isGlobal);
+  const auto item = std::ranges::find(FItems, name, &TScriptItem::Name);
+  if (item == FItems.end()) {
+    FItems.push_back({String(name), object, isGlobal});
+  } else {
+    item->Object = object;
+    item->IsGlobal = isGlobal;
+  }
 }
 
-void TLumraActiveScriptingEngine::RemoveItem(const String& name) {
-  if (FItems.erase(name)) Deactivate();
+IScriptNames::TFound TLumraActiveScriptingEngine::Find(StringView name, bool ignoresCase) const {
+  const auto service = CoreScriptingService();
+  return TScriptNames::FindIn({&FItems, &service->GetItems(), &FLastItem}, name, ignoresCase);
 }
 
 void TLumraActiveScriptingEngine::Reset() {
-  FItems.clear();
   FText.clear();
   Deactivate();
+  for (TScriptItem& item : FItems) item.Object = nullptr;
 }
 
 void TLumraActiveScriptingEngine::SetScriptText(const String& text) {
@@ -69,13 +75,6 @@ void TLumraActiveScriptingEngine::SetBreakPoints(const std::vector<int>& lines,
 
 void TLumraActiveScriptingEngine::Activate() {
   if (FIsActive) return;
-  for (const auto& [name, item] : FItems) {
-    FLanguage->AddNamedItem(name, item.Object, item.IsGlobal);
-  }
-  for (const auto& [name, object, isGlobal] : CoreScriptingService()->GetItems()) {
-    if (!FItems.contains(name)) FLanguage->AddNamedItem(name, object, isGlobal);
-  }
-  FLanguage->AddNamedItem(u"@last", FLastObject, true);
   FLanguage->SetBreakPoints(FBreakPoints, [this](int line) { FOnLine(line); });
   if (!FText.empty()) FLanguage->Load(FText);
   FIsActive = true;

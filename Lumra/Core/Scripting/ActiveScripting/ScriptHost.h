@@ -9,15 +9,14 @@ namespace Lumra {
 /// What a TKWActiveScriptEngine runs its scripts in: one text in a script language, which sees the
 /// objects given to it and those that every script sees. It belongs to one thread at a time; others
 /// may ask whether it runs, and stop it.
-class TLumraActiveScriptingEngine {
+class TLumraActiveScriptingEngine : private IScriptNames {
  public:
   /// The members of the last object are names only where no other object knows them.
   TLumraActiveScriptingEngine(StringView language, const Ref<IDispatch>& lastObject)
-      : FLanguage(CreateScriptLanguage(language)), FLastObject(lastObject) {}
+      : FLastItem{{{}, lastObject, true}}, FLanguage(CreateScriptLanguage(language, *this)) {}
 
-  // Objects stay until they are removed or all is reset.
-  void AddItem(const String& name, const Ref<IDispatch>& object, bool isGlobal);
-  void RemoveItem(const String& name);
+  /// Until all is reset, or another object or none gets the name.
+  void AddItem(StringView name, const Ref<IDispatch>& object, bool isGlobal);
   /// Forgets the objects and the text.
   void Reset();
 
@@ -35,19 +34,16 @@ class TLumraActiveScriptingEngine {
   void InterruptScript();
 
  private:
-  struct TItem {
-    Ref<IDispatch> Object;
-    bool IsGlobal;
-  };
   /// While a script runs.
   class TRun;
 
+  TFound Find(StringView name, bool ignoresCase) const override;
   void Activate();
   void Deactivate();
 
+  const TScriptNames::TItems FLastItem;
+  TScriptNames::TItems FItems;  // names stay, since nearly each script has the same
   const std::unique_ptr<IScriptLanguage> FLanguage;
-  const Ref<IDispatch> FLastObject;
-  std::map<String, TItem> FItems;
   String FText;
   std::vector<int> FBreakPoints;
   std::function<void(int line)> FOnLine;

@@ -15,14 +15,9 @@ class ScriptObjects : public TOwnFolders {
   ScriptObjects() {
     RegisterScriptFunctions();
     RegisterScriptObjects();
-    AddItems(*FLanguage);
+    FNames.Items = CoreScriptingService()->GetItems();
   }
 
-  static void AddItems(IScriptLanguage& language) {
-    for (const auto& [name, object, isGlobal] : CoreScriptingService()->GetItems()) {
-      language.AddNamedItem(name, object, isGlobal);
-    }
-  }
   /// What the statements leave in "r". The folder of the test is "dir".
   String Run(const String& statements) {
     try {
@@ -39,7 +34,8 @@ class ScriptObjects : public TOwnFolders {
     }
   }
 
-  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"VBScript");
+  TScriptNames FNames;
+  const std::unique_ptr<IScriptLanguage> FLanguage = CreateScriptLanguage(u"VBScript", FNames);
 };
 
 TEST_F(ScriptObjects, DictionaryKeepsValuesByKeys) {
@@ -159,8 +155,7 @@ TEST_F(ScriptObjects, ShellRunsPrograms) {
 }
 
 TEST_F(ScriptObjects, ServeJavaScriptToo) {
-  const auto language = CreateScriptLanguage(u"JavaScript");
-  AddItems(*language);
+  const auto language = CreateScriptLanguage(u"JavaScript", FNames);
   EXPECT_EQ(language
                 ->Eval(u"var d = new ActiveXObject('Scripting.Dictionary'); d.Add('a', 1); "
                        u"d.Item('a') + d.Count + new ActiveXObject('VBScript.RegExp').Pattern")
