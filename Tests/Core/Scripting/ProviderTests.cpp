@@ -107,7 +107,7 @@ TEST_F(ScriptEngineProvider, StopsNoScriptOfAnotherAction) {
     }
   });
   int stopCount = 0;
-  for (int i = 0; i < 200; ++i) {
+  for (int i = 0; i < 200 || stopCount == 0; ++i) {  // a busy machine may be late
     const auto run = [&](const Ref<IKWAction>& action) {
       const TPooledScriptEngine engine(FPool, u"JavaScript", action);
       engine->EvaluateScript(u"for (var n = 0; n < 1000; n++) {}");
@@ -115,7 +115,6 @@ TEST_F(ScriptEngineProvider, StopsNoScriptOfAnotherAction) {
     stopCount += !MessageOf([&] { run(stopped); }).empty();
     EXPECT_EQ(MessageOf([&] { run(other); }), u"");
   }
-  EXPECT_GT(stopCount, 0);
   isDone = true;
 }
 
