@@ -40,15 +40,17 @@ class TJavaScript : public IScriptLanguage {
   /// The global objects of scripts. One that a script leaves as it was can serve again, which
   /// spares most of the time that a short script takes.
   struct TContext {
-    JSGlobalContextRef Global = nullptr;
-    JSObjectRef Scope = nullptr, Newer = nullptr;
+    ~TContext() { JSGlobalContextRelease(Global); }
+
+    const JSGlobalContextRef Global;
+    const JSObjectRef Scope, Newer;
     /// Whose functions it has, if any.
     String LoadedText = {};
     std::deque<TSourceText> Sources = {};
   };
 
   void Enter(StringView loadedText = {});
-  TContext NewContext();
+  std::unique_ptr<TContext> NewContext();
   void NoteTraces(StringView text);
   void WatchForInterrupt();
   void WatchIfLong(StringView text);
@@ -69,11 +71,11 @@ class TJavaScript : public IScriptLanguage {
                       JSValueRef* thrown);
 
   const JSContextGroupRef FGroup;
-  TContext FUsed;                         // made when it is needed
+  std::unique_ptr<TContext> FUsed;        // made when it is needed
   JSGlobalContextRef FContext = nullptr;  // that of FUsed
   bool FIsUnchanged = true;
   TNames FUndeclared;  // variables that a script made by writing to them, and that can be removed
-  std::vector<TContext> FSpares;
+  std::vector<std::unique_ptr<TContext>> FSpares;
   TNames FShared;  // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
   const IScriptNames& FNames;
@@ -122,7 +124,7 @@ TJavaScript::TJavaScript(const IScriptNames& names) : FGroup(MakeGroup()), FName
 
 TJavaScript::~TJavaScript() {
   Close();
-  for (const TContext& spare : FSpares) JSGlobalContextRelease(spare.Global);
+  FSpares.clear();
   JSContextGroupRelease(FGroup);
 }
 
@@ -148,25 +150,24 @@ void TJavaScript::WatchIfLong(StringView text) {
 void TJavaScript::Enter(StringView loadedText) {
   if (FIsInterrupted) RaiseInterrupted();
   if (!FContext) {
-    const auto spare = std::find_if(FSpares.begin(), FSpares.end(), [&](const TContext& one) {
-      return one.LoadedText == loadedText;
-    });
+    const auto spare = std::ranges::find_if(
+        FSpares, [&](const auto& one) { return one->LoadedText == loadedText; });
     if (spare == FSpares.end()) {
       FUsed = NewContext();
     } else {
       FUsed = std::move(*spare);
       FSpares.erase(spare);
     }
-    FContext = FUsed.Global;
+    FContext = FUsed->Global;
     FIsUnchanged = true;
     FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
     JSObjectSetPrivate(JSContextGetGlobalObject(FContext), this);
-    JSObjectSetPrivate(FUsed.Scope, this);
+    JSObjectSetPrivate(FUsed->Scope, this);
   }
   FBridge->MoveToThread();
 }
 
-TJavaScript::TContext TJavaScript::NewContext() {
+std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
   static const JSClassRef globalClass = [] {
     JSClassDefinition global = kJSClassDefinitionEmpty;
     global.setProperty = SetName;
@@ -239,7 +240,7 @@ TJavaScript::TContext TJavaScript::NewContext() {
     for (const StringView name : SplitAt(all, u' ')) FShared.emplace(name);
     for (const char16_t* value : {u"Infinity", u"NaN", u"undefined"}) FShared.erase(value);
   }
-  return {context, scope, newer};
+  return std::unique_ptr<TContext>(new TContext{context, scope, newer});
 }
 
 /// After a script that may have changed anything, the next one gets a new context.
@@ -253,7 +254,7 @@ void TJavaScript::Close() {
   if (FContext) {
     const JSObjectRef global = JSContextGetGlobalObject(FContext);
     JSObjectSetPrivate(global, nullptr);
-    JSObjectSetPrivate(FUsed.Scope, nullptr);
+    JSObjectSetPrivate(FUsed->Scope, nullptr);
     for (const String& name : std::exchange(FUndeclared, {})) {
       const bool isGone = JSObjectDeleteProperty(FContext, global, TText(name).Value, nullptr);
       FIsUnchanged = FIsUnchanged && isGone;
@@ -261,15 +262,9 @@ void TJavaScript::Close() {
     FBridge->Close();
     FContext = nullptr;
     constexpr size_t MostSpares = 16;  // to run one program takes eight scripts
-    if (FIsUnchanged && !FIsInterrupted) {
-      FSpares.push_back(std::move(FUsed));
-    } else {
-      JSGlobalContextRelease(FUsed.Global);
-    }
-    if (FSpares.size() > MostSpares) {
-      JSGlobalContextRelease(FSpares.front().Global);
-      FSpares.erase(FSpares.begin());
-    }
+    if (FIsUnchanged && !FIsInterrupted) FSpares.push_back(std::move(FUsed));
+    if (FSpares.size() > MostSpares) FSpares.erase(FSpares.begin());
+    FUsed = nullptr;
   }
   SetBreakPoints({}, {});
   if (std::exchange(FIsWatched, false)) JSContextGroupClearExecutionTimeLimit(FGroup);
@@ -280,12 +275,12 @@ void TJavaScript::Load(StringView text) {
   const bool canStay = !FContext && FBreakPoints.empty();
   Enter(canStay ? text : StringView());
   WatchIfLong(text);
-  if (canStay && !FUsed.Sources.empty()) return;  // its functions are there
+  if (canStay && !FUsed->Sources.empty()) return;  // its functions are there
   FIsUnchanged = false;
-  FUsed.LoadedText = text;
-  const TText number(NumberToText(FUsed.Sources.size()));
-  FUsed.Sources.push_back(Prepare(text, FBreakPoints));
-  Evaluate(FUsed.Sources.back(), number.Value);
+  FUsed->LoadedText = text;
+  const TText number(NumberToText(FUsed->Sources.size()));
+  FUsed->Sources.push_back(Prepare(text, FBreakPoints));
+  Evaluate(FUsed->Sources.back(), number.Value);
   FIsUnchanged = canStay && FindTraces(text, FShared) == TTraces::Functions;
 }
 
@@ -355,7 +350,7 @@ void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
   const String description = ToText(FContext, isError ? GetMember(thrown, u"message") : thrown);
   TPlace place = isError ? GetPlace(thrown) : FThrowPlace;
   const auto number = TextToNumber<int64_t>(place.Text);
-  const auto& sources = FUsed.Sources;
+  const auto& sources = FUsed->Sources;
   if (number && *number >= 0 && *number < std::ssize(sources)) evaluated = &sources[*number];
   if (evaluated && !place.Column) {
     place.Column = FindErrorColumn(evaluated->GetText(), place.Line);
@@ -466,7 +461,7 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
     }
     self->FHidesProgram = true;
     const bool isOfScript = JSObjectHasProperty(context, global, name) &&
-                            !JSObjectHasProperty(context, self->FUsed.Newer, name);
+                            !JSObjectHasProperty(context, self->FUsed->Newer, name);
     self->FHidesProgram = false;
     if (isOfScript) {
       if (!self->FUndeclared.contains(View(name))) self->FIsUnchanged = false;
