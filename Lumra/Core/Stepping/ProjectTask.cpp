@@ -145,6 +145,7 @@ void TProjectTask::HandleCompleted(std::exception_ptr error) {
 }
 
 void TProjectTask::Run() {
+  const TBuildClock clock;
   FHasStarted = false;
   {
     const std::lock_guard lock(FPlanLock);

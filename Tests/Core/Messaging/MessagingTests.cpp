@@ -25,6 +25,23 @@ TEST(Messages, NameTheRunsOfActionsAndLists) {
   EXPECT_NEAR(start.MessageDateTime.Value, Now().Value, 1e-3);
 }
 
+TEST(Messages, HaveOneClockWhileABuildRuns) {
+  const auto set = [](const char* zone) {
+    setenv("TZ", zone, 1);
+    tzset();
+  };
+  set("UTC");
+  std::optional<TBuildClock> clock(std::in_place);
+  const auto hoursSince = [start = Now()] {
+    return std::lround((TCoreBuildEndMessage().MessageDateTime.Value - start.Value) * 24);
+  };
+  set("UTC-2");  // summer time has begun, and somebody has set the clock
+  EXPECT_EQ(hoursSince(), 0);
+  clock.reset();
+  EXPECT_EQ(hoursSince(), 2);
+  set("UTC");
+}
+
 /// Keeps the progress that it hears of, and does what a test asks for meanwhile.
 class TListener {
  public:
