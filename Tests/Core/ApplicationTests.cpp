@@ -59,7 +59,7 @@ class Application : public testing::Test {
   }
 
   const String Folder = [] {
-    char name[] = "/tmp/ApplicationXXXXXX";
+    char name[] = "/tmp/%HOME%$(HOME)a\\b;XXXXXX";  // a checkout may have any name
     return FromUtf8(mkdtemp(name));
   }();
 };
@@ -95,6 +95,9 @@ TEST_F(Application, LinksTheVariablesOfAProject) {
   EXPECT_FALSE(application->GetProject());
   EXPECT_EQ(application->GetProjectFileName(), u"");
   EXPECT_FALSE(variables->IsVariableDefined(u"KWPROJECT"));
+  application->LoadProject(PathOf(u"My.kwp8.kwp8"), TProjectLogMode::Load);
+  EXPECT_TRUE(FileExists(PathOf(u"My_kwp8.kwl8")));
+  application->CloseProject();
   EXPECT_EQ(application->GetObjectList(u"FileSet")->Get_Count(), 0);
 }
 

@@ -27,12 +27,18 @@ bool TPackageLoadContext::IsSystemVariableDefined(const String& name) const {
 }
 
 std::vector<String> SplitPackageList(StringView list) {
-  std::vector<String> names;
-  while (!list.empty()) {
-    const size_t end = std::min(list.find(u';'), list.size());
-    names.emplace_back(list.substr(0, end));
-    list.remove_prefix(std::min(end + 1, list.size()));
+  std::vector<String> names(1);
+  bool isQuoted = false;
+  for (const char16_t c : list) {
+    if (c == u'"') {
+      isQuoted = !isQuoted;
+    } else if (c == u';' && !isQuoted) {
+      names.emplace_back();
+    } else {
+      names.back() += c;
+    }
   }
+  if (names.back().empty()) names.pop_back();
   return names;
 }
 

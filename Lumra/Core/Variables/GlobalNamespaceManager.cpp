@@ -140,6 +140,11 @@ bool IsProtectedVariable(StringView name) {
                         u"KWBUILDERRORS", u"KWIGNOREDBUILDERRORS"});
 }
 
+bool IsFound(const IVariable& variable) {
+  return variable.GetVariableScope() == TVariableScope::vtSystem &&
+         IsProtectedVariable(variable.GetName());
+}
+
 bool IsReservedWord(StringView name) {
   return IsOneOf(name, {u"Environment", u"Application", u"Project", u"Local"});
 }

@@ -36,6 +36,8 @@ struct TCoreGlobalVariableNamespaceManager {
 
 /// A system variable that the system itself keeps up to date.
 bool IsProtectedVariable(StringView name);
+/// Whether the value is what the system has found, such as a path. Signs in it are no references.
+bool IsFound(const IVariable& variable);
 /// The name of a standard namespace, with which references begin.
 bool IsReservedWord(StringView name);
 
