@@ -68,10 +68,13 @@ IKWActionScript& TKWAction::AddScript(const String& name) {
 
 void TKWAction::AddChildScript(const Ref<IKWActionScript>& script) {
   const String name = script->GetName();
-  if (IsComment()) {
-    if (HasText(script))
-      Complain(u"A comment runs no script, an action group can have one : " + name);
-    return;
+  const bool isRoot = FindInterface<IRootAction>(this);
+  if (IsComment() || isRoot) {
+    if (HasText(script)) {
+      Complain(Format(u"A %s runs no script, an action group can have one : %s",
+                      isRoot ? u"root action" : u"comment", name));
+    }
+    if (IsComment()) return;
   }
   const auto known = GetScriptByName(name);
   if (known && known->GetName() == name) {

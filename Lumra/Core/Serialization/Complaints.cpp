@@ -31,6 +31,15 @@ void Complain(const String& text) {
   Current->FComplaints.push_back(complaint);
 }
 
+void CheckIsGivenOnce(StringView name) {
+  if (!Current || !Current->FObject) return;
+  auto& former = Current->FObject->FProperties;
+  if (std::ranges::any_of(former, [&](StringView each) { return SameText(each, name); })) {
+    Complain(u"Given twice : " + String(name));
+  }
+  former.push_back(name);
+}
+
 TProjectReading::TProjectReading() : FOuter(std::exchange(Current, this)) {}
 
 TProjectReading::~TProjectReading() { Current = FOuter; }
@@ -56,6 +65,16 @@ TReadingMark::~TReadingMark() {
   if (Current) Current->FObject = FOuter;
 }
 
+void TReadingMark::Finish() {
+  for (const TChild& child : std::exchange(FChildren, {})) {
+    if (child.Object.Data()) continue;
+    // Such as a second list where there can be one, or a variable of the same name.
+    TProjectReading::SetLine(child.Line);
+    Complain(u"Another one below takes its place : " + String(child.SerializeName));
+  }
+  FObject.Loaded();
+}
+
 void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child) {
   const auto count = [] { return Current ? Current->FComplaints.size() : 0; };
   const size_t before = count();
@@ -64,10 +83,16 @@ void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child) 
   const bool isSkipped = &place == &ClassInfoOf<TSerializableObject>();
   const bool isCollection =  // which hands over what it holds
       Supports<ITargetCollection>(child) || Supports<IVariableNameSpace>(child);
-  if (isSkipped || isCollection || count() > before) return;
+  if (isSkipped || count() > before) return;
   const TWeakReference<ISerializable> kept{Ref<ISerializable>(child)};
   child = nullptr;
-  if (kept.Data()) return;
+  if (kept.Data()) {
+    if (Current && Current->FObject) {
+      Current->FObject->FChildren.push_back({kept, info.SerializeName, Current->FLine});
+    }
+    return;
+  }
+  if (isCollection) return;
   Complain(Format(u"No place in %s for : %s", place.SerializeName, info.SerializeName));
 }
 

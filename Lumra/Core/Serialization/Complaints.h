@@ -34,6 +34,10 @@ template <class TCall> void ComplainOfFailure(StringView name, TCall set) {
   }
 }
 
+/// For readers: complains if the object that is being read has had the property or script before.
+/// The name must last as long as the file is read.
+void CheckIsGivenOnce(StringView name);
+
 class TReadingMark;
 
 /// This thread reads a project while it lives.
@@ -51,10 +55,11 @@ class TProjectReading {
  private:
   friend class TReadingMark;
   friend void Complain(const String& text);
+  friend void CheckIsGivenOnce(StringView name);
   friend void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
 
   TProjectReading* const FOuter;
-  const TReadingMark* FObject = nullptr;
+  TReadingMark* FObject = nullptr;
   int FLine = 0;
   std::vector<TComplaint> FComplaints;
 };
@@ -66,12 +71,25 @@ class [[nodiscard]] TReadingMark {
   TReadingMark(const TReadingMark&) = delete;
   ~TReadingMark();
 
+  /// The object has all that the file holds of it, and is told so. Complains of what did not stay.
+  void Finish();
+
  private:
   friend void Complain(const String& text);
+  friend void CheckIsGivenOnce(StringView name);
+  friend void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
+
+  struct TChild {
+    TWeakReference<ISerializable> Object;
+    StringView SerializeName;
+    int Line;
+  };
 
   const TObjectStateMark FState;
   ISerializable& FObject;
-  const TReadingMark* const FOuter;
+  TReadingMark* const FOuter;
+  std::vector<StringView> FProperties;
+  std::vector<TChild> FChildren;
 };
 
 /// Gives an object that was read to its parent, and complains where that has no use for it.

@@ -61,7 +61,7 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) {
 
 void TTarget::AddChildObject(const Ref<ISerializable>& child) {
   if (const auto root = Supports<IRootAction>(child)) {
-    if (FRootAction->GetHasChildActions()) Complain(u"A target has two root actions");
+    if (!root->GetEnabled()) Complain(u"A target always runs, only what is in it can be disabled");
     SetRootAction(root);
   } else if (const auto action = Supports<IKWAction>(child)) {
     const TClassInfo& info = child->GetImplementation()->GetClassInfo();

@@ -282,7 +282,7 @@ end)");
             (std::vector<String>{u"Line 3: No place in project for : action.test",
                                  u"Line 8: An action is not in the root action",
                                  u"Line 16, \"Deploy\": No place in action.test for : variable",
-                                 u"Line 21: A target has two root actions"}));
+                                 u"Line 11: Another one below takes its place : rootaction"}));
   ComplaintsProc() = nullptr;
 }
 

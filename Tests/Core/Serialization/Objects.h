@@ -86,7 +86,7 @@ inline void TBlock::AddChildObject(const Ref<ISerializable>& child) {
 
 inline void TBlock::Loaded() {
   const bool isReading = GetObjectStates().Contains(TObjectState::osReading);
-  Events += isReading ? u"loaded; " : u"loaded as root; ";
+  Events += isReading ? u"loaded; " : u"loaded by nobody; ";
 }
 
 inline void TTestProject::Describe(TDescription<TTestProject, TBlock>& info) {

@@ -30,6 +30,12 @@ static constexpr StringView OperatorTexts[] = {u"=",
                                                u"ends with",
                                                u"does not end with"};
 
+static String JoinOperators() {
+  String all;
+  for (const StringView text : OperatorTexts) all.append(all.empty() ? u"" : u", ").append(text);
+  return all;
+}
+
 void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
   using T = TKWIfThenAction;
   info.SerializeName = u"action.ifthen";
@@ -37,7 +43,8 @@ void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
       .Name = u"If .. Then",
       .QuickHelpFilename = u"IfThenAction.html",
       .HelpTopicID = 2900,
-      .HiddenProperties = {u"LHSStorageString", u"RHSStorageString", u"OperatorsStorageString"}};
+      .HiddenProperties = {u"LHSStorageString", u"RHSStorageString", u"OperatorsStorageString"},
+      .PropertyHelp = {u"OperatorsStorageString=" + JoinOperators()}};
   info.Published(u"OperatorsStorageString", &T::GetOperatorsStorageString,
                  &T::SetOperatorsStorageString);
   info.Published(u"LHSStorageString", &T::GetLHSStorageString, &T::SetLHSStorageString);
@@ -122,13 +129,32 @@ void TKWIfThenAction::SetValue2(const String& value) { SetFirst(*FRHSValues, val
 
 StringView TKWIfThenAction::GetOperatorString(TKWIfOperator op) { return OperatorTexts[int(op)]; }
 
-TKWIfOperator TKWIfThenAction::GetOperatorFromString(StringView text) {
+static std::optional<TKWIfOperator> FindOperator(StringView text) {
   text = Trim(text);
   if (text == u"matches RegExp") return coRegExpMatch;
   if (text == u"does not match RegExp") return coNotRegExpMatch;
   const auto found = std::ranges::find(OperatorTexts, text);
-  return found == std::end(OperatorTexts) ? coEqual
-                                          : TKWIfOperator(found - std::begin(OperatorTexts));
+  if (found == std::end(OperatorTexts)) return std::nullopt;
+  return TKWIfOperator(found - std::begin(OperatorTexts));
+}
+
+TKWIfOperator TKWIfThenAction::GetOperatorFromString(StringView text) {
+  return FindOperator(text).value_or(coEqual);
+}
+
+void TKWIfThenAction::SetOperatorsStorageString(const String& text) {
+  FOperators->SetText(text);
+  String unknown;
+  for (int i = 0; i < FOperators->GetCount(); ++i) {
+    const String line = FOperators->GetString(i);
+    if (Trim(line).empty() || FindOperator(line)) continue;
+    if (unknown.empty()) unknown = line;
+    SetOperators(i, coEqual);
+  }
+  // Who wrote it needs to know, as the wrong branch would run.
+  if (!unknown.empty()) {
+    throw EConvertError(u"\"" + unknown + u"\" is none of " + JoinOperators());
+  }
 }
 
 String TKWIfThenAction::GetFormattedDescription() const {

@@ -76,7 +76,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   String GetRHSStorageString() const { return Store(*FRHSValues); }
   void SetRHSStorageString(const String& text) { Restore(*FRHSValues, text); }
   String GetOperatorsStorageString() const { return FOperators->GetText(); }
-  void SetOperatorsStorageString(const String& text) { FOperators->SetText(text); }
+  void SetOperatorsStorageString(const String& text);
 
   const Ref<TStringList> FLHSValues = New<TStringList>();
   const Ref<TStringList> FRHSValues = New<TStringList>();

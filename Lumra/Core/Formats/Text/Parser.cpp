@@ -70,10 +70,11 @@ Ref<TSerializableObject> TDSLParser::Parse() {
 
 bool TDSLParser::MatchObject(TSerializableObject& object) {
   const TNesting nesting(*this);
+  TReadingMark reading(object);
   SkipBlanks();
   if (!AdvanceToNextIf(tkBegin)) return Fail(ExpectedBegin);
   const bool isComplete = MatchMembers(object);
-  object.Loaded();
+  reading.Finish();
   return isComplete;
 }
 
@@ -141,6 +142,7 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView nam
 }
 
 void TDSLParser::SetProperty(TSerializableObject& object, StringView name, StringView value) {
+  CheckIsGivenOnce(name);
   const auto complain = [name] { Complain(u"Unknown property : " + String(name)); };
   if (IsCustomName(name)) {
     name.remove_prefix(CustomPrefix.size());
@@ -187,6 +189,17 @@ String TDSLParser::ReadPropertyValueQuotedText() {
   }
 }
 
+/// What is written deeper than the words around it may be any text, also that of another project.
+static bool HoldsNextScript(StringView body, size_t column) {
+  bool isDeeper = true;
+  for (const StringView line : SplitStr(body)) {
+    const size_t indentation = std::min(line.find_first_not_of(u" \t"), line.size());
+    isDeeper = isDeeper && (indentation == line.size() || indentation >= column);
+    if (!isDeeper && SameText(Trim(line), u"beginscript")) return true;
+  }
+  return false;
+}
+
 bool TDSLParser::ReadScript(String& script) {
   SkipBlanks();
   if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
@@ -205,6 +218,9 @@ bool TDSLParser::ReadScript(String& script) {
   const size_t textEnd = body.find_last_not_of(u" \t") + 1;
   if (textEnd == 0 || body[textEnd - 1] == u'\n' || body[textEnd - 1] == u'\r') {
     body = body.substr(0, textEnd);
+  }
+  if (HoldsNextScript(body, column)) {
+    Complain(u"Another script begins in this one. Is its \"endscript\" misspelt?");
   }
   for (StringView line : SplitStr(body)) {
     const size_t indentation = std::min(line.find_first_not_of(u' '), line.size());
@@ -268,10 +284,7 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
   auto child = NewSerializable(*info, &parent, serializeName);
   if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
   child->SetRootObject(FProject);
-  {
-    const TReadingMark reading(*child);
-    if (!MatchObject(*child)) return false;
-  }
+  if (!MatchObject(*child)) return false;
   TProjectReading::SetLine(line);
   AddReadObject(parent, std::move(child));
   return true;

@@ -51,6 +51,14 @@ static Ref<TSerializableObject> NewObject(const TClassInfo& info, TXMLNode eleme
   return object;
 }
 
+/// Who writes enabled="false" needs to know that a property is an element.
+static void CheckHasNoAttributes(TXMLNode element) {
+  for (const TXMLAttribute& attribute : element.GetAttributes()) {
+    if (attribute.Name.starts_with(u"xml")) continue;  // they are for programs that read any XML
+    Complain(u"An attribute in place of an element : " + String(attribute.Name));
+  }
+}
+
 // A property, an object, or what no one knows any more.
 static void ReadMember(TSerializableObject& object, TXMLNode element,
                        const Ref<ISerializable>& root) {
@@ -58,15 +66,18 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   TProjectReading::SetLine(element.GetLine());
   String name = LowerCase(element.GetName());
   const auto value = [&] { return UnEscapeForXML(element.GetText()); };
+  CheckHasNoAttributes(element);
   if (name.starts_with(CustomPrefix)) {
     name.erase(0, CustomPrefix.size());
     const auto custom = FindInterface<ICustomPropertyObject>(&object);
     if (custom && custom->HasProperty(name)) {
+      CheckIsGivenOnce(element.GetName());
       return ComplainOfFailure(name, [&] { custom->UpdateProperty(name, value()); });
     }
   }
   const TPropertyInfo* const property = object.GetClassInfo().Properties.Find(name);
   if (property && property->IsPublished && IsSettable(*property)) {
+    CheckIsGivenOnce(element.GetName());
     SetStoredText(object, *property, value());
   } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
     auto child = NewObject(*info, element, &object, root);
@@ -79,34 +90,47 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   }
 }
 
+static bool IsText(TXMLNode node) {
+  const bool canBe = node.GetKind() == TXMLKind::Text || node.GetKind() == TXMLKind::CData;
+  return canBe && !Trim(node.GetValue()).empty();
+}
+
 static void ReadObject(TSerializableObject& object, TXMLNode element,
                        const Ref<ISerializable>& root) {
   if (!element.GetFirstChild()) return;
-  const TReadingMark reading(object);
+  TReadingMark reading(object);
   for (const TXMLNode child : element) {
-    if (child.IsElement()) ReadMember(object, child, root);
+    if (child.IsElement()) {
+      ReadMember(object, child, root);
+    } else if (IsText(child)) {
+      Complain(u"A text outside of a property : " + String(Trim(child.GetValue())));
+    }
   }
-  object.Loaded();
+  reading.Finish();
 }
 
 Ref<ISerializable> TXMLReader::Deserialize(const TXMLDocument& document,
                                            const Ref<ISerializable>& root) {
   const TXMLNode top = document.GetRoot();
   if (!SameText(top.GetName(), RootName)) throw Exception(u"Invalid project file");
+  TProjectReading reading;
+  Ref<ISerializable> object;
   for (const TXMLNode child : top) {
     if (!child.IsElement()) continue;
     const String name(child.GetName());
-    if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
+    TProjectReading::SetLine(child.GetLine());
+    if (object) {
+      Complain(u"The file has another object already : " + name);
+    } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
       const TStandsAlone alone(*info);
-      TProjectReading reading;
-      const auto object = NewObject(*info, child, nullptr, root);
-      reading.Finish();
-      return object;
+      CheckHasNoAttributes(child);
+      object = NewObject(*info, child, nullptr, root);
+    } else {
+      TSerializationRegistry::ReportClassNotFound(name);
     }
-    TSerializationRegistry::ReportClassNotFound(name);
-    break;
   }
-  return nullptr;
+  reading.Finish();
+  return object;
 }
 
 }  // namespace Lumra

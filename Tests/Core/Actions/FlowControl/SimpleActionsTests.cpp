@@ -50,6 +50,7 @@ TEST_F(FlowControlActions, DelayEndsWithTheRun) {
 
 /// A value that the property does not have yet. A default is the hardest one: files leave it out.
 String AnotherValue(TWeakReferencedObject& object, const TPropertyInfo& property) {
+  if (property.Name == u"OperatorsStorageString") return u"<>\r\nis in\r\n=\r\n";
   if (property.Type->Kind == TTypeKind::Text) {
     return String(property.Name) + u" + \"%x\\%\" = \\\r\n\r\n  end > \u4E00\r\n";
   }

@@ -99,7 +99,7 @@ end)");
   const auto project = Load(text);
   EXPECT_EQ(Save(*project), text);
   EXPECT_EQ(project->Notes, u"First line\r\nSecond line");
-  EXPECT_EQ(project->Events, u"got Jo; got ; loaded as root; ");
+  EXPECT_EQ(project->Events, u"got Jo; got ; loaded; ");
   EXPECT_EQ(project->Children[0]->Events, u"in Build Release; got ; loaded; ");
   const auto item = Supports<TItem>(project->Children[0]->Children[0]);
   EXPECT_EQ(item->GetRootObject(), project);
@@ -233,7 +233,10 @@ TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
             "btDateTime, btBoolean, btPassword\n"
             "Line 8: Kinds : btNone is no value of TVariableTypes\n"
             "Line 9: Factor : 'much' is not a valid number\n"
-            "Line 11: Count : Count must not be negative\n");
+            "Line 10: Given twice : isshown\n"
+            "Line 11: Given twice : count\n"
+            "Line 11: Count : Count must not be negative\n"
+            "Line 13: Given twice : kind\n");
   EXPECT_TRUE(!item->IsShown && item->Kind == TVariableType::btDouble);
 }
 
