@@ -159,8 +159,9 @@ void TProjectTask::Run() {
   try {
     const TPlan plan = GetPlan();
     plan.SelectedActions.empty() ? RunTargets(plan) : RunSelected(plan);
-  } catch (const std::exception&) {
+  } catch (const std::exception& caught) {
     error = std::current_exception();
+    if (FHasStarted) SendTargetMessage(FromUtf8(caught.what()), TStatusTag::Error);
   }
   SendEndMessage(!error && FState->GetRunResult());
   if (error) std::rethrow_exception(error);

@@ -16,6 +16,7 @@ static constexpr StringView MissingVariable = u"[%s] does not exist in [%s] name
 void TTargetDependencyRunner::RunWithDependencies(const Ref<ITarget>& target,
                                                   const Ref<IKWAction>& firstAction) {
   FState->ResetBuildStatus();
+  FTarget = target;  // which speaks until another one runs
   RunDependencies(*target);
   if (FState->GetRunResult()) StepTarget(target, FCall.ParamValues.Get(), firstAction);
 }
@@ -25,8 +26,10 @@ void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
   TTargetDependencyResolver::TDependencies dependencies;
   try {
     dependencies = TTargetDependencyResolver::ResolveDependenciesFor(target, *targets);
-  } catch (const EDependencyCircularReference&) {
-    Log(Format(u"Circular reference found in Target [%s]", target.GetListName()));
+  } catch (const EDependencyCircularReference& error) {
+    // None of them can be the first to run, and without them the target would only seem good.
+    throw ETargetCallException(Format(u"Circular reference found in Target [%s] : %s",
+                                      target.GetListName(), error.GetMessage()));
   }
   if (dependencies.empty()) return;
   Log(Format(u"Running Dependencies For [%s]", target.GetListName()));
@@ -54,6 +57,12 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
   bool hasSucceeded = false;
   const TAtExit forget([&] {
     if (!hasSucceeded) FCall.DependencyChain->Forget(id);
+  });
+  // Two branches that need the same target would write its files at the same time.
+  const bool isAsync = FCall.IsAsync;
+  if (isAsync) LockObject(id);
+  const TAtExit unlock([&] {
+    if (isAsync) UnLockObject(id);
   });
   StepTarget(target, dependency.GetParams().Get(), nullptr);
   hasSucceeded = FState->GetRunResult();
