@@ -25,6 +25,8 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   Ref<IKWProject> GetProject() const override { return FProject; }
   bool GetProjectLoaded() const override { return FProjectLoaded; }
   bool GetProjectIsReadOnly() const override { return FProjectIsReadOnly; }
+  bool GetHasFileChanged() const override;
+  void FileWritten() override;
   String GetProjectFileName() const override { return FFileName; }
   void SetProjectFileName(const String& fileName) override { FFileName = fileName; }
   TProjectFileVersion GetProjectFileVersion() const override;
@@ -125,6 +127,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   TGuarded<String> FFileName;  // a host may save a project that runs under another name
   std::vector<String> FWatchList;
   TKWAPDefnNotFoundProc FKWAPDefnNotFoundProc;
+  std::optional<TDateTime> FFileTime;  // when it was last read or written here
   bool FProjectLoaded = false, FProjectIsReadOnly = false, FIsInteractive = false;
   bool FDisableSaveLogtoArchive = false;
   std::atomic<bool> FSaving = false;

@@ -106,6 +106,18 @@ TEST_F(RunningProject, SavesItselfOrACopy) {
             u"E An error occured saving the project file to " + GetPath(u"none/copy.kwp8") + u":");
 }
 
+TEST_F(RunningProject, DoesNotOverwriteWhatSomebodyHasChangedMeanwhile) {
+  const String save = u"action.saveproject; begin; end; ";
+  const String saved = u"S Saved project file to " + GetPath(u"A.kwp8");
+  Write(u"A.kwp8", {}, save + save);
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(saved, saved));
+
+  ReplaceFile(GetPath(u"A.kwp8"), "edited");
+  EXPECT_THAT(Run(), ElementsAre(u"E Somebody has changed " + GetPath(u"A.kwp8") +
+                                 u" since this run has read it. It stays as it is."));
+  EXPECT_EQ(ReadText(u"A.kwp8"), "edited");
+}
+
 TEST_F(RunningProject, SavesItsOwnVariablesAndNotThoseOfTheIncludingOne) {
   Write(u"B.kwp8", {u"Both", u"OfB"}, u"action.saveproject; begin; end; ");
   Write(u"A.kwp8", {u"Both", u"OfA"}, Include(u"B.kwp8"));

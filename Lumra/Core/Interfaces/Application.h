@@ -66,6 +66,10 @@ class IKWApplicationInstance : public virtual IInterface {
   /// Whether it came from a file.
   virtual bool GetProjectLoaded() const = 0;
   virtual bool GetProjectIsReadOnly() const = 0;
+  /// Whether others have written to the file since it was read or written here.
+  virtual bool GetHasFileChanged() const = 0;
+  /// For who writes it in another way than by SaveProject.
+  virtual void FileWritten() = 0;
   virtual String GetProjectFileName() const = 0;
   virtual void SetProjectFileName(const String& fileName) = 0;
   virtual TProjectFileVersion GetProjectFileVersion() const = 0;

@@ -33,6 +33,8 @@ class TFakeApplication : public TWeakReferencedObject, public virtual IKWApplica
   void CloseProject() override {}
   bool GetProjectLoaded() const override { return true; }
   bool GetProjectIsReadOnly() const override { return false; }
+  bool GetHasFileChanged() const override { return false; }
+  void FileWritten() override {}
   void SetProjectFileName(const String&) override {}
   TProjectFileVersion GetProjectFileVersion() const override { return cCurrentProjectFileVersion; }
   bool GetModified() const override { return false; }
