@@ -52,6 +52,23 @@ TEST_F(IncludedProjects, ShareTheirVariablesToAnyDepth) {
   EXPECT_FALSE(FileExists(GetPath(u"B.kwpInf")));
 }
 
+TEST_F(IncludedProjects, KeepTheirValuesWhereOthersHideThem) {
+  const auto variable = [](StringView value) {
+    return u"variable; begin; name = N; ispersistent = true; defaultvalue = " + String(value) +
+           u"; end; ";
+  };
+  const String count =
+      u"action.variable.set; begin; variablename = N; applytoexisting = true; "
+      u"modifier = smIncrement; end; " +
+      Say(u"%N%");
+  Write(u"B.kwp8", {}, count, variable(u"500"));
+  Write(u"A.kwp8", {}, Include(GetPath(u"B.kwp8")), variable(u"10"));
+  EXPECT_THAT(LogOf(u"B.kwp8"), ElementsAre(u"501"));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"11"));
+  EXPECT_THAT(LogOf(u"B.kwp8"), ElementsAre(u"502"));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"12"));
+}
+
 TEST_F(IncludedProjects, RunInSeveralBranchesAtOnce) {
   Write(u"B.kwp8", {u"Own"}, Say(u"%Top% %Own%"));
   for (const StringView settings : {u"", u"sharehostvariablenamespace = false; "}) {

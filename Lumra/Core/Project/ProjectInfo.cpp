@@ -141,8 +141,9 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
     // A macro has no value of its own.
     if (!variable->GetIsPersistent() || variable->GetIsMacro()) continue;
     const String name = variable->GetName();
-    if (const auto kept = former.find(name); !variable->GetHasValue()) {
-      if (kept != former.end()) values.insert(*kept);
+    // A project that is included sees variables of the other one, which keeps them itself.
+    if (variable->GetIsProxy() || !variable->GetHasValue()) {
+      if (const auto kept = former.find(name); kept != former.end()) values.insert(*kept);
     } else if (variable->CanConvertToString()) {
       values[name] = GetKeptText(algorithm, *variable);
     }
