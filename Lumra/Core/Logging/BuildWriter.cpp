@@ -79,7 +79,12 @@ void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message, StringView reas
                       {message.MessageDateTime, run.LogID});
   }
   const TRun* const failed = FindAction(message.ErrorActionID, message.ErrorActionInstance);
-  String error = failed ? GetLastActionErrorText(FDatabase, failed->LogID) : String();
+  String error;
+  if (failed) {
+    error = GetLastActionErrorText(FDatabase, failed->LogID);
+  } else if (!message.BuildResult && loss.empty()) {
+    error = GetMessageText(FDatabase, FLogID);  // no action was to blame
+  }
   if (!loss.empty()) error.append(error.empty() ? u"" : LineBreak).append(loss);
   FDatabase.Execute(R"(UPDATE "$:KWBuildHistory" SET EndTime = ?, Result = ?, BuildStopped = ?,
       ErrorActionID = nullif(?, ''), LastError = ?, TotalActions = ?, SuccessfulActions = ?,

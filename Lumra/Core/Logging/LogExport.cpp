@@ -87,7 +87,7 @@ class TLogWriter {
 
   virtual void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, StringView title,
                            StringView projectFileName) = 0;
-  virtual void WriteFooter(TDateTime elapsed) = 0;
+  virtual void WriteFooter(const IKWBuildHistoryItem& build) = 0;
   void WriteRow(int64_t logID) { WriteRows("LogID = ?1 AND LogID > ?2", logID, false, 0); }
   void WriteRowsBelow(int64_t logID, bool areQuiet, int indent = 0) {
     WriteRows("ParentID = ?1 AND LogID > ?2", logID, areQuiet, indent);
@@ -215,9 +215,13 @@ class TTextWriter : public TLogWriter {
     FFile->WriteLine(Format(u"Kestrelworks Project : %s", projectFileName));
     FFile->WriteLine(u"Start Time : " + FormatDateTime(u"ddddd t", build.GetStartTime()));
   }
-  void WriteFooter(TDateTime elapsed) override {
-    const TSpan span(elapsed);
+  void WriteFooter(const IKWBuildHistoryItem& build) override {
+    const TSpan span(build.GetRunTime());
+    const bool isRunning = build.GetEndTime() == TDateTime();
     FFile->WriteLine({});
+    FFile->WriteLine(isRunning           ? u"The run goes on."
+                     : build.GetResult() ? u"Run succeeded"
+                                         : u"Run failed");
     FFile->Write(
         Format(u"Elapsed Time : %d hrs, %d min, %d sec.", span.Hours, span.Minutes, span.Rest));
   }
@@ -327,7 +331,7 @@ class TXMLWriter : public TLogWriter {
     FFile->WriteLine(Format(u"projectname=\"%s\">",
                             EscapeForXML(title.empty() ? build.GetBuildTitle() : title, true)));
   }
-  void WriteFooter(TDateTime) override { FFile->WriteLine(u"</kw6log>"); }
+  void WriteFooter(const IKWBuildHistoryItem&) override { FFile->WriteLine(u"</kw6log>"); }
 
  protected:
   void WriteStart(const TRow& row, int indent) override {
@@ -428,7 +432,7 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
     writer->WriteRowsBelow(FLogID, FResult && FEndTime.Value > 0);
     if (hasRoot) writer->WriteMessages(FLogID, 0);
   }
-  if (hasRoot) writer->WriteFooter(GetRunTime());
+  if (hasRoot) writer->WriteFooter(*this);
   writer->Close();
   return fileName;
 }

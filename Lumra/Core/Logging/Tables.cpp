@@ -169,17 +169,37 @@ StringView TextOfMessage(StringView message) {
   return message;
 }
 
-String GetLastActionErrorText(TDatabase& database, int64_t logID) {
-  auto action = database.Query(R"(SELECT ItemName, ActionName FROM "$" WHERE LogID = ?)", {logID});
-  if (!action.Next()) return {};
-  String text = Format(u"Action \"%s\" [%s] failed.", action.GetText(0), action.GetText(1));
+String GetMessageText(TDatabase& database, int64_t logID) {
+  String text;
   auto messages = database.Query(R"(SELECT Message FROM (SELECT MessageID, Message
       FROM "$:KWMessages" WHERE ParentID = ? ORDER BY MessageID DESC LIMIT 20) ORDER BY MessageID)",
                                  {logID});
   while (messages.Next()) {
     const String message = messages.GetText(0);
     const StringView line = TextOfMessage(message);
-    if (!line.empty()) text.append(LineBreak).append(line);
+    if (!line.empty()) text.append(text.empty() ? u"" : LineBreak).append(line);
+  }
+  return text;
+}
+
+String GetLastActionErrorText(TDatabase& database, int64_t logID) {
+  // Who calls a target or runs actions at the same time knows no reason of its own: that is below,
+  // where nothing has handled it.
+  const auto actions = database.GetNumbers(R"(WITH RECURSIVE Found(LogID, Status, IsOpen) AS (
+      SELECT LogID, 6, 1 FROM "$" WHERE LogID = ?
+      UNION ALL SELECT "$".LogID, "$".Status, coalesce("$".Status, 0) <> 7
+          AND coalesce("$".ActionType, '') <> 'TKWTryAction'
+      FROM Found JOIN "$" ON "$".ParentID = Found.LogID WHERE Found.IsOpen)
+      SELECT LogID FROM Found WHERE Status = 6 ORDER BY LogID LIMIT 20)",
+                                           {logID});
+  String text;
+  for (const int64_t action : actions) {
+    auto row = database.Query(R"(SELECT ItemName, ActionName FROM "$" WHERE LogID = ?)", {action});
+    if (!row.Next()) continue;
+    if (!text.empty()) text += LineBreak;
+    text += Format(u"Action \"%s\" [%s] failed.", row.GetText(0), row.GetText(1));
+    const String messages = GetMessageText(database, action);
+    if (!messages.empty()) text.append(LineBreak).append(messages);
   }
   return text;
 }

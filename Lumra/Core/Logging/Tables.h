@@ -22,6 +22,8 @@ void PrepareTables(TDatabase& database, StringView name, const TDBProgressCallba
 
 /// Of a build, by its first row.
 int64_t FindLastRow(TDatabase& database, int64_t buildRow);
+/// The last messages of an action or a build, by its row.
+String GetMessageText(TDatabase& database, int64_t logID);
 /// What the log has of the error of an action, by its row; empty when there is no such row.
 String GetLastActionErrorText(TDatabase& database, int64_t logID);
 /// Gives those builds an end that have none, since their host was killed.
