@@ -35,7 +35,8 @@ static TNameMap<Ref<TSerializableObject>> GetTypes() {
 
 /// "  delay = 1000                 The period in ms to wait"
 static void PrintProperty(const String& name, const String& value, StringView help) {
-  const std::string text = ToUtf8(u"  " + LowerCase(name) + u" = " + value);
+  const String line = value.substr(0, value.find(u'\r'));
+  const std::string text = ToUtf8(u"  " + LowerCase(name) + u" = " + line);
   help = help.substr(0, help.find(u'\r'));  // the rest is for editors
   std::cout << std::left << std::setw(help.empty() ? 0 : 44) << text << ' ' << ToUtf8(help) << '\n';
 }
