@@ -14,6 +14,7 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   ~TActionNode() override;
 
   void Loaded() override;
+  void CopySideData(const TSerializableObject& source) override;
   void SetObjectID(const TObjectID& id) override;
   void ResetID() override;
   void RestoreID() override;

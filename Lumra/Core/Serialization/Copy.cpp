@@ -58,6 +58,7 @@ Ref<TSerializableObject> CopyObject(ISerializable& object, const Ref<ISerializab
   });
   copy->SetObjectID(source->GetObjectID());
   copy->Loaded();
+  copy->CopySideData(*source);
   return copy;
 }
 

@@ -26,6 +26,8 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   void SetRootObject(const Ref<ISerializable>& root) override;
   TObjectID GetObjectID() const override;
   void SetObjectID(const TObjectID& id) override;
+  /// Takes over from the object of which this is a copy what stands beside project files.
+  virtual void CopySideData(const TSerializableObject&) {}
   /// A run may read the states of an action that another thread writes to a file.
   void SetObjectStates(TObjectStates states) override { FObjectStates = states; }
   TObjectStates GetObjectStates() const override { return FObjectStates; }

@@ -159,6 +159,20 @@ void TakeStoredText(TSerializableObject& object, const TPropertyInfo& property, 
   CheckIsValue(*property.Type, text);
 }
 
+void SetProperty(ISerializable& object, StringView name, StringView text) {
+  const auto implementation = object.GetImplementation();
+  const TPropertyInfo* const property = implementation->GetClassInfo().Properties.Find(name);
+  if (property && property->IsPublished && IsSettable(*property)) {
+    return TakeStoredText(*implementation, *property, text, false);
+  }
+  const auto custom = FindInterface<ICustomPropertyObject>(&object);
+  const String customName = LowerCase(name);
+  if (!custom || !custom->HasProperty(customName)) {
+    throw Exception(Format(u"%s has no property %s", GetSerializeName(object), name));
+  }
+  custom->UpdateProperty(customName, String(text));
+}
+
 void SetStoredText(TSerializableObject& object, const TPropertyInfo& property, StringView text) {
   ComplainOfFailure(property.Name, [&] {
     TakeStoredText(object, property, text, property.EncryptedWith.has_value());

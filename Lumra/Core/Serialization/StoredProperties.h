@@ -45,6 +45,9 @@ String GetStoredText(TSerializableObject& object, const TPropertyInfo& property)
 /// and who wrote "enabled = flase" needs to know.
 void TakeStoredText(TSerializableObject& object, const TPropertyInfo& property, StringView text,
                     bool isEncrypted);
+/// For editors: sets a property of the object by its name, also one that a package has given it.
+/// Exception when there is none, or for what is no value of it.
+void SetProperty(ISerializable& object, StringView name, StringView text);
 /// Complains of a text that the property does not take.
 void SetStoredText(TSerializableObject& object, const TPropertyInfo& property, StringView text);
 
