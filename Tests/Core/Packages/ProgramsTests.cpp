@@ -20,13 +20,16 @@ class Programs : public TUserActions {
     }
     return text + u"\n";
   }
+  static String Program(const String& program, const std::vector<String>& arguments,
+                        StringView more = {}) {
+    return u"programs.run\nbegin\n"
+           u"actiontypeid = \"{5B0F7C1E-7C5B-4B7E-9C39-0E4D8B1A6F21}\"\n"
+           u"as.outputvariable = V\nas.program = " +
+           program + u"\n" + Lines(u"arguments", arguments) + String(more) + u"\nend";
+  }
   std::vector<String> RunProgram(const String& program, const std::vector<String>& arguments,
                                  StringView more = {}) {
-    return RunAction(
-        u"programs.run\nbegin\n"
-        u"actiontypeid = \"{5B0F7C1E-7C5B-4B7E-9C39-0E4D8B1A6F21}\"\n"
-        u"as.outputvariable = V\nas.program = " +
-        program + u"\n" + Lines(u"arguments", arguments) + String(more) + u"\nend");
+    return RunAction(Program(program, arguments, more));
   }
   std::vector<String> RunShell(const std::vector<String>& script,
                                const std::vector<String>& arguments) {
@@ -57,6 +60,15 @@ TEST_F(Programs, GetEachLineAsOneArgument) {
   RunProgram(u"printf", arguments);
   EXPECT_TRUE(HasSucceeded());
   EXPECT_EQ(GetOutput(), output);
+}
+
+TEST_F(Programs, GetWhatOthersHavePrintedAsItIs) {
+  Open(Program(u"printf", {u"<%%s>", u"%V%", u"$(v) %%V%%", u"%V.Length% %!V%", u"$$(V)"}));
+  const auto variables = Loaded->GetVariableNameSpace();
+  variables->SetVariableValue(u"Item", u"secret");
+  variables->SetVariableValue(u"V", u"100%, %Item%");
+  Run();
+  EXPECT_EQ(GetOutput(), u"<100%, %Item%><100%, %Item% %V%><12 100%, %Item%><$(V)>");
 }
 
 TEST_F(Programs, SucceedByTheirExitCode) {
