@@ -60,6 +60,7 @@ class TLogPrinter {
 
   TEvent HasEnded{TEvent::Manual};
   bool Result = false;
+  int Warnings = 0;
   /// "Test", "Run the tests"
   TGuarded<String> ActionsAtWork;
 
@@ -85,6 +86,7 @@ class TLogPrinter {
     Print(message.Status, message.MessageText);
   }
   void Print(TStatusTag status, const String& message) {
+    Warnings += status == TStatusTag::Warning;
     String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
     std::erase(text, u'\r');
     PrintLine(text);
@@ -145,7 +147,12 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     }
   }
   printer.HasEnded.Wait(1000);  // never comes if the run could not even begin
-  if (!printer.Result) {
+  if (printer.Result) {
+    // A name that nobody knows may be no more than a warning, far above.
+    std::cout << "Run succeeded";
+    if (printer.Warnings > 0) std::cout << ", with warnings: " << printer.Warnings;
+    std::cout << std::endl;
+  } else {
     // Several may have failed at the same time. What they said may be far above, or not there at
     // all, as an action can keep its messages to itself.
     const auto state = runner.GetProjectTask()->GetStepState();
@@ -441,7 +448,6 @@ static int RunHost(int count, char** values) {
   bool result = Run(application, targetID);
   std::signal(SIGINT, SIG_DFL);  // nothing is left to stop
   std::signal(SIGTERM, SIG_DFL);
-  if (result) std::cout << "Run succeeded" << std::endl;
   if (!KeepWhatIsPersistent(*application)) result = false;
   for (const String& log : arguments.Logs) {
     try {

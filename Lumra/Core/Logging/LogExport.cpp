@@ -285,7 +285,13 @@ class TXMLMessages {
     } else {
       FFile.Write(LineBreak);
     }
-    FFile.Write(EscapeForXML(WithoutTerminalCodes(message.Text), false, true));
+    const String text = WithoutTerminalCodes(message.Text);
+    size_t written = 0;
+    for (size_t end; (end = text.find(u"]]>", written)) != text.npos; written = end + 2) {
+      FFile.Write(EscapeForXML(text.substr(written, end + 2 - written), false, true));
+      FFile.Write(u"]]><![CDATA[");  // else the text would end the section
+    }
+    FFile.Write(EscapeForXML(text.substr(written), false, true));
   }
   void CloseMessage() {
     if (FTexts == 0) return;
