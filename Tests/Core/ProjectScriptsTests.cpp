@@ -186,5 +186,12 @@ TEST_F(ProjectScripts, TellWhatIsWrongAndWhere) {
   }
 }
 
+/// What the program prints comes on another thread, while the log waits for the script.
+TEST_F(ProjectScripts, OfMessagesMayStartPrograms) {
+  EXPECT_THAT(RunScript(Delay, u"OnStatusMessage\nscriptlanguage = Python",
+                        u"import subprocess\nsubprocess.run(['echo', 'seen'])"),
+              testing::Contains(u"I seen"));
+}
+
 }  // namespace
 }  // namespace Lumra
