@@ -338,6 +338,7 @@ static void ResetVariables(IKWApplicationInstance& application,
     variable->SetDefaultValue(formerDefault);  // else an action that saves the project keeps it
     variable->SetIsPersistent(isPersistent);
     variable->SetAsString(value);
+    variable->SetHasValue(false);  // it is not kept for the next run, unless this one changes it
   }
 }
 

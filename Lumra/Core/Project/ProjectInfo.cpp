@@ -84,7 +84,7 @@ void TKWProjectInfo::ApplyProjectProperties(const String& author, const String& 
   FMemory.LastBuildState = lastBuildState;
 }
 
-/// Before the encrypted value of a variable that is no password but holds one.
+/// Before the encrypted value of what is no password but holds one.
 static constexpr StringView SecretMark = u"{[ENCRYPTED]}";
 
 static bool IsMarked(StringView text) { return text.starts_with(SecretMark); }
@@ -115,6 +115,16 @@ static String GetPersistentText(IVariable& variable) {
   return value.GetType() == varDate && variable.GetVariableType() == TVariableType::btDateTime
              ? NumberToText(value.AsDouble())
              : value.AsText();
+}
+
+/// Of actions and property sets, whatever the cipher of the project.
+static String HideInFile(const String& value) {
+  const bool hasSecret = HidePasswords(value) != value;
+  return hasSecret ? Encrypt(TCryptoAlgorithm::AES256, value, true) : value;
+}
+
+static String ReadFromFile(const String& kept) {
+  return IsMarked(kept) ? Decrypt(TCryptoAlgorithm::AES256, kept) : kept;
 }
 
 /// As the file holds it.
@@ -224,13 +234,13 @@ void TKWProjectInfo::ClearPersistentVariables() {
 void TKWProjectInfo::ActionPersistValue(const String& actionID, const String& name,
                                         const String& value) {
   const std::lock_guard lock(FLock);
-  SetValue(FMemory.Actions[actionID], name, value);
+  SetValue(FMemory.Actions[actionID], name, HideInFile(value));
   FModified = true;
 }
 
 String TKWProjectInfo::ActionRetrieveValue(StringView actionID, StringView name) const {
   const std::lock_guard lock(FLock);
-  return GetValue(FMemory.Actions, actionID, name);
+  return ReadFromFile(GetValue(FMemory.Actions, actionID, name));
 }
 
 void TKWProjectInfo::ActionClearPersistValues(StringView actionID) {
@@ -242,13 +252,13 @@ void TKWProjectInfo::ActionClearPersistValues(StringView actionID) {
 void TKWProjectInfo::PropertySetPersistValue(const String& propertySet, const String& name,
                                              const String& value) {
   const std::lock_guard lock(FLock);
-  SetValue(FMemory.PropertySets[propertySet], name, value);
+  SetValue(FMemory.PropertySets[propertySet], name, HideInFile(value));
   FModified = true;
 }
 
 String TKWProjectInfo::PropertySetRetrieveValue(StringView propertySet, StringView name) const {
   const std::lock_guard lock(FLock);
-  return GetValue(FMemory.PropertySets, propertySet, name);
+  return ReadFromFile(GetValue(FMemory.PropertySets, propertySet, name));
 }
 
 void TKWProjectInfo::PropertySetClearValues(StringView propertySet) {

@@ -65,6 +65,7 @@ class TSetVariableAction : public TKWAction {
   bool CopyDate();
   String GetSource();
   TChange Modify(const String& text) const;
+  TChange ApplyModifier(const String& text) const;
   TChange ChangeExisting();
   void Store(const String& text);
 
