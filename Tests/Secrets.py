@@ -1,0 +1,402 @@
+#!/usr/bin/env python3
+"""Looks for secrets in all that is left of a build: what the host prints, the log and its exports, the
+project and the files beside it, settings. The projects are random, with all kinds of actions that there
+are, scripts in all languages, and a package.
+
+    Tests/Secrets.py                     a few projects
+    Tests/Secrets.py --runs 500          as many as you have time for
+    Tests/Secrets.py --seed 42 --keep    that one again, and its folder stays
+
+Each secret stands in an environment variable, and a project takes it from there by one of the ways that
+make it a secret. From then on nothing may tell six letters of it, in whatever spelling."""
+
+import argparse
+import base64
+import concurrent.futures
+import html
+import os
+import pathlib
+import random
+import re
+import shutil
+import sqlite3
+import string
+import subprocess
+import sys
+import tempfile
+import urllib.parse
+
+ROOT = pathlib.Path(__file__).resolve().parent.parent
+TOLD = 6  # letters in a row that tell too much
+WAIT = 120  # seconds until a host counts as hanging
+
+PACKAGE = """<kwactionpackage name="Secrets" kwversion="80">
+<action name="Keep" id="{5E000000-0000-0000-0000-000000000001}" serialize-as="secrets.keep"
+  type="Script" base="Standard Action" language="JavaScript" descriptionformat="Keep {Text}{Key}">
+<properties><property name="Text" type="string"/><property name="Key" type="string" encrypted="true"/>
+</properties><scripts><script name="OnExecute"><scriptcode><![CDATA[
+  const key = Context.ExpandExpression(Context.Properties.Key, true);
+  Context.SendLogMessage(Context.Properties.Text + key, stWarning);
+  if (Context.Properties.Text == 'fail') throw new Error('bad key: ' + key);
+]]></scriptcode></script></scripts></action>
+<action name="Tell" id="{5E000000-0000-0000-0000-000000000002}" serialize-as="secrets.tell"
+  type="Script" base="Execute Program Action" language="JavaScript">
+<properties><property name="Text" type="string"/><property name="Key" type="string"/></properties>
+<scripts><script name="GetExecutablePath"><scriptcode><![CDATA[ return '/bin/sh'; ]]></scriptcode></script>
+<script name="GetCommandLine"><scriptcode><![CDATA[
+  CommandLine.AddArgument('-c', 'printf "%s\\n" "$1$2" | tee /dev/stderr | base64; exit 1', qtDouble);
+  CommandLine.AddArgument('', 'sh', qtDouble);
+  CommandLine.AddArgument('', Context.ExpandExpression(Context.Properties.Text, false), qtDouble);
+  CommandLine.AddPasswordArgument('', Context.ExpandExpression(Context.Properties.Key, true), qtDouble);
+]]></scriptcode></script></scripts></action>
+<propertyset typename="Login" id="{5E000000-0000-0000-0000-000000000003}"><properties>
+<property name="User" type="string"/><property name="Password" type="string" encrypted="true"/>
+</properties></propertyset>
+<options guid="{5E000000-0000-0000-0000-000000000004}" title="Vault" category="Tools"
+  optionkeyname="Vault"><properties><property name="Key" type="string" encrypted="true"/></properties>
+</options></kwactionpackage>"""
+
+
+# Projects as text.
+
+def quote(value):
+    return '"' + str(value).replace("\\", "\\\\").replace('"', '\\"') + '"'
+
+
+def node(kind, *children, **properties):
+    lines = [kind, "begin"]
+    for name, value in properties.items():
+        if "\n" in str(value) or name == "script":
+            lines += [f"{name} >", "beginscript", value, "endscript"]
+        else:
+            lines.append(f"{name} = {quote(value)}")
+    return "\n".join([*lines, *children, "end"])
+
+
+def script(text, language="JavaScript", name="BeforeAction"):
+    return node("action.script", name=name, scriptlanguage=language, script=text)
+
+
+def run_script(text, language):
+    return node("action.delay", script(text, language), delay=1, ignorefailure=True)
+
+
+def set_variable(name, value, **properties):
+    return node("action.variable.set", variablename=name, newvalue=value, ignorefailure=True, **properties)
+
+
+# The ways by which a project takes a secret. "Hidden0" is a password, "Copy0" a plain variable.
+
+def by_reading_credentials(i):
+    common = {"application": f"App{i}", "ignorefailure": True}
+    return [node("action.windows.cred.write", username="joe", secret=f"%SECRET{i}%", **common),
+            node("action.windows.cred.read", usernamevariable="Plain0", secretvariable=f"Copy{i}", **common)]
+
+
+WAYS = [
+    lambda i: [set_variable(f"Hidden{i}", f"%SECRET{i}%")],
+    lambda i: [set_variable(f"Copy{i}", f"%SECRET{i}%", forcetype="ftPassword")],
+    lambda i: [set_variable(f"Copy{i}", f"%SECRET{i}%", modifier="smEncrypt"),
+               set_variable(f"Copy{i}", "", applytoexisting=True, modifier="smDecrypt")],
+    lambda i: [node("action.variable.define", kwvariable=f"New{i}", basictype="btPassword",
+                    expandexpressionbeforesetting=True, defaultvalue=f"%SECRET{i}%")],
+    lambda i: [node("action.variable.append", variablename=f"Hidden{i}", newvalue=f"%SECRET{i}%")],
+    lambda i: [run_script(f"Hidden{i} = SECRET{i};", "JavaScript")],
+    lambda i: [run_script(f"Hidden{i} = SECRET{i}", "VBScript")],
+    lambda i: [run_script(f"KWVariables.Hidden{i} = KWVariables.SECRET{i}", "Python")],
+    lambda i: [run_script(f"Action.EncryptString(SECRET{i});", "JavaScript")],
+    lambda i: [run_script(f"GetOptionsObject('Vault').Properties.Key = SECRET{i};", "JavaScript")],
+    lambda i: [node("secrets.keep", **{"as.key": f"%SECRET{i}%"})],
+    lambda i: [node("secrets.tell", **{"as.key": f"%SECRET{i}%", "ignorefailure": True})],
+    lambda i: [node("action.propertyset.setvalues", propertysetname="Set", valuestoset="Password=True",
+                    setvaluesto=f"%SECRET{i}%")],
+    by_reading_credentials,
+]
+
+
+# What is done with it then.
+
+STATEMENTS = {
+    "JavaScript": """
+Action.Echo('js ' + V)
+console.log(V)
+throw new Error(V)
+throw V
+Action.Echo(V.toUpperCase())
+Action.Echo(encodeURIComponent('u:' + V))
+Action.Echo(JSON.stringify({p: V}))
+Action.ActionLogTitle = V; Action.ExpandActionLogTitle = false
+Action.ActionLogTitle = V + ' 5%'
+Action.ActionComment = 'x'.repeat(45) + V; Action.LogActionProperties = true
+Plain1 = V
+Number = V
+Queue.Push(V)
+alert(V)
+KWSetCaption(V)
+Action.ExpandExpression(V + '%')
+Action.ExpandExpression('%' + V + '%')
+StrToDate(V)
+undefinedFunction(V)
+new RegExp('(' + V)
+FileToStringsObject('/none/' + V)
+CreateObject(V)
+Action.SendMessage(V, 3)
+Action[V]()""",
+    "VBScript": """
+Action.Echo V
+Action.Echo LCase(V)
+Err.Raise 5, V, V
+X = CInt(V)
+X = CDate(V)
+Plain1 = V & V
+MsgBox V
+Set X = CreateObject(V)
+X = Split(V)(99)""",
+    "Python": """
+print(V)
+import sys; sys.stderr.write(V)
+raise ValueError(V)
+{}[V]
+int(V)
+print(repr(V), V.encode())
+import base64; print(base64.b64encode(V.encode()))
+import subprocess; subprocess.run(['echo', V])
+import subprocess; subprocess.run(['sh', '-c', 'exit 3', V], check=True)
+import urllib.parse; print(urllib.parse.quote(V))
+import json; print(json.dumps([V]))
+open('/none/' + V)
+KWVariables.Plain1 = V
+KWVariables.Number = V
+print(*V[:1], V, sep='')""",
+}
+STATEMENTS = {language: text.strip().split("\n") for language, text in STATEMENTS.items()}
+
+# Of the properties that are texts, by a part of the name. All others get a text with a secret.
+VALUES = {
+    "variable": "Plain0 Plain1 Plain2 Kept Number Macro Hidden0 Copy0".split(),
+    "listname": ["Queue"],
+    "propertysetname": ["Set"],
+    "filesetname": ["Files"],
+    "theproperty": ["User", "Password"],
+    "chosenproperties": ["User\nPassword"],
+    "valuestoset": ["Password=True"],  # what else a set has is written as it is
+    "section": ["Login"],
+    "outputfile": ["%KWPROJECTDIR%/Export.html", "%KWPROJECTDIR%/Export.txt"],
+    "inifilename": ["%KWPROJECTDIR%/Set.ini"],
+    "targetpath": ["%KWPROJECTDIR%/Saved.kwp8", "%KWPROJECTDIR%/Saved.kwx8", "%KWPROJECTDIR%/Saved.kwz8"],
+    "projectfile": ["%KWPROJECTDIR%/Included.kwp8"],
+    "actionlistid": ["Other"],
+    "regkey": ["Software\\Secrets"],
+}
+# Some end a project too early or never; the rest is made where it belongs.
+LEFT_OUT = {"action.build.stop", "action.while", "action.script", "action.comment", "action.outputmonitor", "rootaction",
+            "action.actionlist.exit", "action.propertyset.define", "action.fileset.define"}
+
+
+def read_types(host):
+    """The kinds of actions, with the choices that each property has."""
+    text = subprocess.run([host, "--types", "action"], capture_output=True, text=True, check=True).stdout
+    types, current = {}, None
+    for line in text.splitlines():
+        if found := re.match(r"  (\w+) = (\S*)(.*)", line):
+            name, default, rest = found.groups()
+            # The values of an enumeration come last. Some have a prefix, the others no help before them.
+            words = rest.split()
+            choices = [word for word in words if re.match("[a-z]{2,3}[A-Z]", word)]
+            if default in words and not choices:
+                choices = words
+            if default in ("True", "False"):
+                choices = ["True", "False"]
+            elif re.fullmatch(r"-?\d+", default):
+                choices = ["0", "1"]
+            current[name] = choices
+        elif line and not line.startswith(" "):
+            current = types.setdefault(line.split()[0], {})
+    common = types.pop("All")
+    for name in LEFT_OUT:
+        types.pop(name)
+    return types, {name: common[name] for name in common if name not in ("enabled", "ignorefailure")}
+
+
+class Project:
+    def __init__(self, seed, types):
+        self.random = random.Random(seed)
+        self.types, self.common = types
+        # What a script writes into an action on purpose, the project has when it is saved.
+        self.saves = self.random.random() < 0.5
+        if not self.saves:
+            self.types = {kind: names for kind, names in self.types.items() if kind != "action.saveproject"}
+        letters = string.ascii_letters + string.digits
+        odd = letters + "!#$%&/+=-_.:;,<>()[]{}\"'\\ ~^|@*?üÄéЖ"
+        self.secrets = ["".join(self.random.choice(letters) for _ in range(3)) +
+                        "".join(self.random.choice(self.random.choice([letters, odd]))
+                                for _ in range(self.random.randint(8, 30))) +
+                        self.random.choice(letters) for _ in range(5)]
+
+    def get_text(self):
+        i = self.random.randrange(len(self.secrets))
+        return self.random.choice([
+            f"%Copy{i}%", f"user:%Copy{i}%@host", f"%Copy{i}.ToUpper()%", f"%Copy{i}.SubString(1,9)%",
+            f"%Hidden{i}%", f"$(Copy{i}) 5%", f"%Copy{i}% %Nope%", f"%Plain{i % 3}%", f"%Macro%",
+            "%Set.Password%", f"%Kept% %Copy{i}%"])
+
+    def get_script(self):
+        language = self.random.choice(list(STATEMENTS))
+        statement = self.random.choice([statement for statement in STATEMENTS[language]
+                                        if not (self.saves and "Action.Action" in statement)])
+        source = self.random.choice([f"Copy{self.random.randrange(len(self.secrets))}", "Plain1", "Kept"])
+        begin = {"JavaScript": f"var V = String({source});", "VBScript": f"V = CStr({source})",
+                 "Python": f"V = str(KWVariables.{source})"}[language]
+        place = self.random.choice(["BeforeAction", "AfterAction", "OnStatusMessage", "Condition"])
+        return script(begin + "\n" + statement, language, place)
+
+    def get_value(self, name, choices):
+        if choices:
+            return self.random.choice(choices)
+        for part, values in VALUES.items():
+            if part in name:
+                return self.random.choice(values)
+        return self.get_text()
+
+    def get_action(self, depth=0):
+        kind = self.random.choice(["secrets.keep", "secrets.tell", *self.types])
+        if kind.startswith("secrets"):
+            names = {"as.text": ["fail", self.get_text()], "as.key": []}
+        else:
+            names = self.types[kind]
+        properties = {name: self.get_value(name, choices) for name, choices in names.items()
+                      if self.random.random() < 0.8}
+        properties |= {name: self.get_value(name, choices) for name, choices in self.common.items()
+                       if self.random.random() < 0.1}
+        children = [self.get_script() for _ in range(self.random.randrange(3))]
+        if depth < 2:
+            children += [self.get_action(depth + 1) for _ in range(self.random.choice([0, 0, 1, 2]))]
+        return node(kind, *children, ignorefailure=True, **properties)
+
+    def write(self, file, takes_secrets):
+        """A later build knows only what an earlier one has left."""
+        count = range(len(self.secrets))
+        variables = [node("variable", name=f"Hidden{i}", variabletype="btPassword") for i in count]
+        variables += [node("variable", name=name) for name in
+                      [*(f"Copy{i}" for i in count), "Plain0", "Plain1", "Plain2"]]
+        variables += [
+            node("variable", name="Kept", ispersistent=True,
+                 variabletype=self.random.choice(["btVariant", "btString", "btPassword", "btInteger"])),
+            node("variable", name="Number", variabletype="btInteger"),
+            node("variable", name="Macro", ismacro=True, defaultvalue="m %Copy0% %Plain1%")]
+        first = [
+            node("action.propertyset.define", node("propertyset.login", custompropertysettypename="Login"),
+                 propertysetname="Set"),
+            node("action.stack-queue.define", node("list", listtype="ltQueue"), listname="Queue")]
+        if takes_secrets:
+            for i in count:
+                first += self.random.choice(WAYS)(i) + [set_variable(f"Copy{i}", f"%SECRET{i}%")]
+            first.append(set_variable("Kept", "kept: %Copy1%"))
+        actions = [self.get_action() for _ in range(self.random.randint(5, 25))]
+        targets = [node("target", node("rootaction", *body), name=name, targetid=name)
+                   for name, body in [("Default", first + actions), ("Other", [self.get_action(2)])]]
+        file.write_text(node("project", *variables, *targets, name="Secrets"))
+
+
+# The search.
+
+def get_texts(data):
+    """What the bytes say, and what people and programs may read in them."""
+    for encoding in "utf-8", "utf-16-le":
+        text = data.decode(encoding, "replace")
+        yield text
+        yield urllib.parse.unquote(text)
+        yield html.unescape(text)
+        yield re.sub(r"\\u([0-9a-fA-F]{4})", lambda found: chr(int(found[1], 16)), text)
+        yield re.sub(r"[\s\"'\\]", "", text)
+    for word in re.findall(rb"[A-Za-z0-9+/_-]{12,}", data):
+        word = word.replace(b"-", b"+").replace(b"_", b"/")
+        for start in range(4):
+            part = word[start:]
+            yield base64.b64decode(part[:len(part) // 4 * 4]).decode("utf-8", "replace")
+
+
+def find_secrets(secrets, data):
+    """The secrets that the bytes tell, each with the text around it."""
+    parts = {secret[i:i + TOLD].lower(): secret for secret in secrets
+             for i in range(len(secret) - TOLD + 1)}
+    pattern = re.compile("|".join(re.escape(part) for part in parts))
+    for text in get_texts(data):
+        text = text.lower()
+        if found := pattern.search(text):
+            yield parts[found[0]], text[max(0, found.start() - 80):found.end() + 40]
+
+
+def read_all(folder):
+    for file in sorted(folder.rglob("*")):
+        if not file.is_file():
+            continue
+        yield file, file.read_bytes()
+        if file.suffix == ".kwl8":
+            dump = "\n".join(sqlite3.connect(f"file:{file}?immutable=1", uri=True).iterdump())
+            yield file, dump.encode("utf-8", "replace")
+        elif file.suffix == ".kwz8":
+            yield file, subprocess.run(["unzip", "-p", file], capture_output=True, check=False).stdout
+
+
+def run(seed, host, types, folder):
+    """What is wrong after two builds, of which the second knows only what the first has left."""
+    folder.mkdir()
+    for name in "Home", "Temp", "Project/ActionDefs":
+        (folder / name).mkdir(parents=True)
+    (folder / "Project/ActionDefs/Secrets.kwap").write_text(PACKAGE)
+    project = Project(seed, types)
+    file = folder / "Project/Secrets.kwp8"
+    environment = {**os.environ, "HOME": str(folder / "Home"), "TMPDIR": str(folder / "Temp")}
+    for name in "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME":
+        environment.pop(name, None)
+    faults = []
+    for takes_secrets in True, False:
+        project.write(file, takes_secrets)
+        project.write(file.with_name("Included.kwp8"), False)
+        known = {f"SECRET{i}": secret for i, secret in enumerate(project.secrets)} if takes_secrets else {}
+        log = file.with_suffix(project.random.choice([".html", ".xml", ".txt"]))
+        try:
+            result = subprocess.run([host, file, "--log", log], env=environment | known, cwd=file.parent,
+                                    capture_output=True, timeout=WAIT, stdin=subprocess.DEVNULL)
+        except subprocess.TimeoutExpired:
+            faults.append("The host hangs")
+            break
+        (folder / f"Output{takes_secrets:d}.txt").write_bytes(result.stdout + result.stderr)
+        if result.returncode not in (0, 1):
+            faults.append(f"The host has ended with {result.returncode}: {result.stderr[-500:]}")
+    for place, data in read_all(folder):
+        for secret, text in find_secrets(project.secrets, data):
+            faults.append(f"{place.relative_to(folder)} tells {secret!r}: {text!r}")
+            break
+    return faults
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__,
+                                     formatter_class=argparse.RawDescriptionHelpFormatter)
+    parser.add_argument("--host", default=ROOT / "Build/release/Examples/Host", help="of another build")
+    parser.add_argument("--runs", type=int, default=8)
+    parser.add_argument("--seed", type=int, help="of the first project; else 1")
+    parser.add_argument("--keep", action="store_true", help="keeps the folders")
+    arguments = parser.parse_args()
+    types = read_types(arguments.host)
+    place = pathlib.Path(tempfile.mkdtemp(prefix="Secrets."))
+    first = arguments.seed if arguments.seed is not None else 1
+    seeds = range(first, first + (1 if arguments.seed is not None else arguments.runs))
+    has_failed = False
+    with concurrent.futures.ThreadPoolExecutor(4) as pool:
+        results = pool.map(lambda seed: run(seed, arguments.host, types, place / str(seed)), seeds)
+        for seed, faults in zip(seeds, results):
+            for fault in faults:
+                print(f"--seed {seed}: {fault}", flush=True)
+            has_failed = has_failed or bool(faults)
+    if arguments.keep:
+        print(f"See {place}")
+    else:
+        shutil.rmtree(place)
+    sys.exit(has_failed)
+
+
+if __name__ == "__main__":
+    main()
