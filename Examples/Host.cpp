@@ -232,8 +232,8 @@ static TExportFormat GetLogFormat(const String& fileName) {
 /// That of an earlier run would be taken for that of this one, which may not even begin.
 static void RemoveOldLog(const String& fileName) {
   GetLogFormat(fileName);
-  const std::filesystem::path path = ToSystem(fileName);
   std::error_code error;
+  const auto path = std::filesystem::canonical(ToSystem(fileName), error);  // links stay
   if (std::filesystem::is_regular_file(path, error)) std::filesystem::remove(path, error);
 }
 

@@ -21,16 +21,25 @@ void TTargetDependencyRunner::RunWithDependencies(const Ref<ITarget>& target,
   if (FState->GetRunResult()) StepTarget(target, FCall.ParamValues.Get(), firstAction);
 }
 
-void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
-  const auto targets = FCall.Project->GetActionLists();
-  TTargetDependencyResolver::TDependencies dependencies;
+static auto Resolve(const ITarget& target, const ITargetCollection& targets) {
+  using T = TTargetDependencyResolver;
   try {
-    dependencies = TTargetDependencyResolver::ResolveDependenciesFor(target, *targets);
+    return T::ResolveDependenciesFor(target, targets);
+  } catch (const EDependencyCircularReference&) {
+    // A dependency that is disabled may close the circle.
+  }
+  try {
+    return T::ResolveDependenciesFor(target, targets, false);
   } catch (const EDependencyCircularReference& error) {
     // None of them can be the first to run, and without them the target would only seem good.
     throw ETargetCallException(Format(u"Circular reference found in Target [%s] : %s",
                                       target.GetListName(), error.GetMessage()));
   }
+}
+
+void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
+  const auto targets = FCall.Project->GetActionLists();
+  const auto dependencies = Resolve(target, *targets);
   if (dependencies.empty()) return;
   Log(Format(u"Running Dependencies For [%s]", target.GetListName()));
   for (size_t i = 0; i < dependencies.size(); ++i) {

@@ -8,12 +8,14 @@ namespace {
 
 class TResolver {
  public:
-  explicit TResolver(const ITargetCollection& targets) : FTargets(targets) {}
+  TResolver(const ITargetCollection& targets, bool withDisabled)
+      : FTargets(targets), FWithDisabled(withDisabled) {}
 
   /// What a target depends on is the same wherever it turns up, so once is enough.
   void Add(const ITarget& target) {
     bool& isDone = FIsDone.try_emplace(target.GetTargetID(), false).first->second;
     for (const auto& dependency : target.GetDependencies()->GetItems()) {
+      if (!FWithDisabled && !dependency->GetEnabled()) continue;
       const String id = dependency->GetTargetID();
       const auto other = FTargets.GetListByTargetID(id);
       if (!other) {
@@ -35,14 +37,15 @@ class TResolver {
 
  private:
   const ITargetCollection& FTargets;
+  const bool FWithDisabled;
   TNameMap<bool> FIsDone;  // false while the dependencies of the target are being added
 };
 
 }  // namespace
 
 TTargetDependencyResolver::TDependencies TTargetDependencyResolver::ResolveDependenciesFor(
-    const ITarget& target, const ITargetCollection& targets) {
-  TResolver resolver(targets);
+    const ITarget& target, const ITargetCollection& targets, bool withDisabled) {
+  TResolver resolver(targets, withDisabled);
   resolver.Add(target);
   return resolver.Result;
 }

@@ -17,9 +17,11 @@ struct TTargetDependencyResolver {
   using TDependencies = std::vector<Ref<ITargetDependency>>;
 
   /// In the order in which they run. Each entry is there once, but several can lead to one target.
-  /// EDependencyCircularReference when a target depends on itself.
+  /// EDependencyCircularReference when a target depends on itself. Without the disabled ones, what
+  /// only these depend on is not there either.
   static TDependencies ResolveDependenciesFor(const ITarget& target,
-                                              const ITargetCollection& targets);
+                                              const ITargetCollection& targets,
+                                              bool withDisabled = true);
   static bool TargetHasCircularDependencies(const ITarget& target,
                                             const ITargetCollection& targets);
   /// Whether the other depends on the target. Each target depends on itself.

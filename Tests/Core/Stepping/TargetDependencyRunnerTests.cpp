@@ -113,6 +113,15 @@ TEST_F(TargetDependencyRunner, FailsWhereTargetsNeedEachOther) {
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildResult);
 }
 
+TEST_F(TargetDependencyRunner, RunsWhereADisabledDependencyClosesACircle) {
+  AddTargetThatDependsOn(u"C", {});
+  AddTargetThatDependsOn(u"B", {u"Main"});
+  const auto main = AddTargetThatDependsOn(u"Main", {u"C"});
+  main->GetDependencies()->Add(u"B", nullptr, false, false);
+  EXPECT_THAT(RunMain(), ElementsAre(u"I Running Dependencies For [Main]", u"I 1. C",
+                                     u"I Delay 1ms", u"I Delay 3ms"));
+}
+
 TEST_F(TargetDependencyRunner, ResolvesSharedTargetsOnce) {
   // Each of 40 targets depends twice on the next one.
   std::vector<Ref<ITarget>> targets;
