@@ -181,6 +181,7 @@ VALUES = {
     "chosenproperties": ["User\nPassword"],
     "valuestoset": ["Password=True"],  # what else a set has is written as it is
     "section": ["Login"],
+    "operators": ["=", "<>", "is in"],
     "outputfile": ["%KWPROJECTDIR%/Export.html", "%KWPROJECTDIR%/Export.txt"],
     "inifilename": ["%KWPROJECTDIR%/Set.ini"],
     "targetpath": ["%KWPROJECTDIR%/Saved.kwp8", "%KWPROJECTDIR%/Saved.kwx8", "%KWPROJECTDIR%/Saved.kwz8"],
@@ -240,14 +241,13 @@ class Project:
             f"%Hidden{i}%", f"$(Copy{i}) 5%", f"%Copy{i}% %Nope%", f"%Plain{i % 3}%", f"%Macro%",
             "%Set.Password%", f"%Kept% %Copy{i}%"])
 
-    def get_script(self):
+    def get_script(self, place):
         language = self.random.choice(list(STATEMENTS))
         statement = self.random.choice([statement for statement in STATEMENTS[language]
                                         if not (self.saves and "Action.Action" in statement)])
         source = self.random.choice([f"Copy{self.random.randrange(len(self.secrets))}", "Plain1", "Kept"])
         begin = {"JavaScript": f"var V = String({source});", "VBScript": f"V = CStr({source})",
                  "Python": f"V = str(KWVariables.{source})"}[language]
-        place = self.random.choice(["BeforeAction", "AfterAction", "OnStatusMessage", "Condition"])
         return script(begin + "\n" + statement, language, place)
 
     def get_value(self, name, choices):
@@ -268,7 +268,9 @@ class Project:
                       if self.random.random() < 0.8}
         properties |= {name: self.get_value(name, choices) for name, choices in self.common.items()
                        if self.random.random() < 0.1}
-        children = [self.get_script() for _ in range(self.random.randrange(3))]
+        places = self.random.sample(["BeforeAction", "AfterAction", "OnStatusMessage", "Condition"],
+                                    self.random.randrange(3))
+        children = [self.get_script(place) for place in places]
         if depth < 2:
             children += [self.get_action(depth + 1) for _ in range(self.random.choice([0, 0, 1, 2]))]
         return node(kind, *children, ignorefailure=True, **properties)
