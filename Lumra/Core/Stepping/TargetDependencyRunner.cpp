@@ -67,12 +67,6 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
   const TAtExit forget([&] {
     if (!hasSucceeded) FCall.DependencyChain->Forget(id);
   });
-  // Two branches that need the same target would write its files at the same time.
-  const bool isAsync = FCall.IsAsync;
-  if (isAsync) LockObject(id);
-  const TAtExit unlock([&] {
-    if (isAsync) UnLockObject(id);
-  });
   StepTarget(target, dependency.GetParams().Get(), nullptr);
   hasSucceeded = FState->GetRunResult();
 }
