@@ -13,7 +13,7 @@ TEST(OSInfo, KnowsTheMachineAndItsUser) {
     return String(Trim(FromUtf8(line)));
   };
   EXPECT_EQ(TWindowsUtils::MachineName(), outputOf("uname -n"));
-  EXPECT_EQ(TWindowsUtils::WindowsUserID(), outputOf("whoami"));
+  EXPECT_EQ(TWindowsUtils::WindowsUserID(), outputOf("id -un 2>/dev/null || id -u"));
   EXPECT_EQ(TWindowsUtils::IsElevated(), outputOf("id -u") == u"0");
   EXPECT_EQ(TWindowsUtils::IsAdministrator(),
             outputOf("[ $(id -u) = 0 ] || id -Gn | grep -qwE 'sudo|wheel'; echo $?") == u"0");
