@@ -132,7 +132,8 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
   runner.SetProject(application, application->GetProject());
   runner.SetTargetsToRun(application, {targetID});
   runner.Run();
-  for (int handled = 0; !isOver;) {
+  int handled = 0;
+  while (!isOver) {
     if (handled < Interrupts) {
       handled++ == 0 ? runner.Stop() : runner.TerminateAction();
       if (Interrupts == 1) {

@@ -101,7 +101,9 @@ static String Decrypt(TCryptoAlgorithm algorithm, StringView text) {
 void TKWProjectInfo::ChangeCipher(TCryptoAlgorithm from, TCryptoAlgorithm to,
                                   const IVariableNameSpace& variables) {
   const std::lock_guard lock(FLock);
-  for (auto& [name, text] : FMemory.Variables) {
+  for (auto& entry : FMemory.Variables) {
+    const String& name = entry.first;
+    String& text = entry.second;
     const auto variable = variables.GetVariable(name);
     const bool isSecret = IsMarked(text) || (variable && variable->GetIsPassword());
     if (isSecret)

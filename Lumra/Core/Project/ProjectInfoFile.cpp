@@ -188,7 +188,8 @@ template <class T> static void TakeOver(T& own, const T& saved, const T& present
 template <class T>
 static void TakeOver(TNameMap<T>& own, const TNameMap<T>& saved, const TNameMap<T>& present) {
   for (const auto& [name, value] : present) {
-    const auto mine = own.find(name), former = saved.find(name);
+    const auto mine = own.find(name);
+    const auto former = saved.find(name);
     const bool isNew = mine == own.end() && former == saved.end();
     const bool isUnchanged =
         mine != own.end() && former != saved.end() && mine->second == former->second;
