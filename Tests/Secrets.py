@@ -44,7 +44,7 @@ PACKAGE = """<kwactionpackage name="Secrets" kwversion="80">
 <properties><property name="Text" type="string"/><property name="Key" type="string"/></properties>
 <scripts><script name="GetExecutablePath"><scriptcode><![CDATA[ return '/bin/sh'; ]]></scriptcode></script>
 <script name="GetCommandLine"><scriptcode><![CDATA[
-  CommandLine.AddArgument('-c', 'printf "%s\\n" "$1$2" | tee /dev/stderr | base64; exit 1', qtDouble);
+  CommandLine.AddArgument('-c', 'printf "%s\\n" "$1$2" | tee /dev/stderr; printf %s "$2" | base64 -w0; exit 1', qtDouble);
   CommandLine.AddArgument('', 'sh', qtDouble);
   CommandLine.AddArgument('', Context.ExpandExpression(Context.Properties.Text, false), qtDouble);
   CommandLine.AddPasswordArgument('', Context.ExpandExpression(Context.Properties.Key, true), qtDouble);
@@ -216,6 +216,8 @@ def read_types(host):
     common = types.pop("All")
     for name in LEFT_OUT:
         types.pop(name)
+    for name in "stepvalue", "usestepvariable":  # with a step of 0 a loop never ends
+        types["action.forloop"].pop(name)
     return types, {name: common[name] for name in common if name not in ("enabled", "ignorefailure")}
 
 
@@ -261,7 +263,8 @@ class Project:
     def get_action(self, depth=0):
         kind = self.random.choice(["secrets.keep", "secrets.tell", *self.types])
         if kind.startswith("secrets"):
-            names = {"as.text": ["fail", self.get_text()], "as.key": []}
+            # A program may encode it. What has been changed and then encoded is beyond the search.
+            names = {"as.text": ["fail", self.get_text()], "as.key": ["%Copy0%", "%Copy1%", "%Copy2%"]}
         else:
             names = self.types[kind]
         properties = {name: self.get_value(name, choices) for name, choices in names.items()
@@ -362,8 +365,7 @@ def run(seed, host, types, folder):
             result = subprocess.run([host, file, "--log", log], env=environment | known, cwd=file.parent,
                                     capture_output=True, timeout=WAIT, stdin=subprocess.DEVNULL)
         except subprocess.TimeoutExpired:
-            faults.append("The host hangs")
-            break
+            return [*faults, "The host hangs"]
         (folder / f"Output{takes_secrets:d}.txt").write_bytes(result.stdout + result.stderr)
         if result.returncode not in (0, 1):
             faults.append(f"The host has ended with {result.returncode}: {result.stderr[-500:]}")

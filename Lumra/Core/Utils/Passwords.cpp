@@ -226,11 +226,10 @@ String TShownText::Hide(StringView text) { return HidePasswords(String(text)); }
 void KeepHiddenIfMadeOf(StringView text, StringView result) {
   constexpr size_t Shortest = 6;
   const String shown = HidePasswords(String(text));
-  if (shown == text) return;
+  if (shown == text || HidePasswords(String(result)) != result) return;
   for (const StringView line : SplitStr(result)) {
-    // It may have nothing of the secret, such as the name of a file in an address, or all of it.
-    const bool isKnown = shown.find(line) != shown.npos || HidePasswords(String(line)) != line;
-    if (line.size() >= Shortest && !isKnown) KeepHidden(line);
+    // It may have nothing of the secret, such as the name of a file in an address.
+    if (line.size() >= Shortest && FindText(shown, line) == shown.npos) KeepHidden(line);
   }
 }
 

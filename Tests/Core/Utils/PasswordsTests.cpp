@@ -101,7 +101,8 @@ TEST(Passwords, AreHiddenInEachSpelling) {
 TEST(Passwords, AreWhatIsMadeOfOthers) {
   KeepHidden(u"Halfway House");
   const String text = u"http://joe:Halfway House@host/file.txt\r\nsecond line";
-  for (const StringView part : {u"Halfway", u"file.txt", u"second line", u"HOUSE@HOST/FILE"}) {
+  for (const StringView part : {u"Halfway", u"file.txt", u"HALFWAY HOUSE\nSECOND LINE",
+                                u"SECOND LINE", u"HOUSE@HOST/FILE"}) {
     KeepHiddenIfMadeOf(text, part);
   }
   EXPECT_EQ(HidePasswords(u"Halfway to file.txt, house@host/file, second line"),
