@@ -240,13 +240,19 @@ static void RemoveOldLog(const String& fileName) {
 
 static void ExportLog(IKWApplicationInstance& application, const String& fileName) {
   using enum TKWLogExportOption;
-  const TLogExport settings{
+  TLogExport settings{
       .FileName = fileName,
       .Format = GetLogFormat(fileName),
       .Options = {eoIncludeXMLRoot, eoIncludeActionOutput, eoIncludeActionType,
                   eoIncludeActionStartTime, eoIncludeActionRunTime, eoIncludeHeading,
                   eoIncludeSummary, eoIncludeLineNumbers, eoIncludeSearch},
       .HTMLStyle = LogOptions()->DefLogExportHtmlStyle};
+  // A page of more takes gigabytes to make, and nobody reads that many good ones.
+  constexpr int MostSteps = 50'000;
+  const auto build = application.GetLogFile()->GetLatestBuildHistoryItem();
+  if (settings.Format == TExportFormat::efHTML && build && build->GetTotalActions() > MostSteps) {
+    settings.Options.Include(eoErrorActionsOnly);
+  }
   application.ExportCurrentLog(nullptr, settings, {}, true);
 }
 
