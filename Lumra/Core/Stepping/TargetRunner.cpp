@@ -118,7 +118,7 @@ void TTargetRunner::RunActions() {
       FState->Change({asStepping}, asRunning);
     }
     const TBranchLock lock(*this, *FNextAction);
-    if (!IsInterrupted()) result = StepAction(FNextAction);
+    if (!IsInterrupted()) result = CheckPlaces() && StepAction(FNextAction);
     if (IsInterrupted()) return HandleInteruptWithStop();
   }
   SetNext(nullptr);
@@ -235,6 +235,8 @@ void TTargetRunner::SetNext(const Ref<IKWAction>& action) {
     FNextAction = action;
     FChosenAction = nullptr;
   }
+  FPlaces.clear();
+  for (auto member = action; member; member = member->GetParent()) FPlaces.emplace_back(member);
   FState->SetNextAction(action.Get());
 }
 

@@ -61,6 +61,15 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
     /// The target goes on.
     bool Result = false;
   };
+  /// Where an action stood when the run came to it, or to one in it.
+  struct TPlace {
+    explicit TPlace(const Ref<IKWAction>& action);
+    /// False if what the run leads to from here may be other actions by now.
+    bool IsKept() const;
+
+    Ref<IKWAction> Action, Parent, Follower;
+    bool IsEnabled;
+  };
   class TEngine;
   struct TBranchLock;
 
@@ -85,6 +94,9 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
 
   // The way on.
   void SetNext(const Ref<IKWAction>& action);
+  /// False, with a message, if an editor has moved or removed what is at work or comes next.
+  bool CheckPlaces();
+  bool WasDisabled() const;
   void MoveTo(const Ref<IKWAction>& action);
   void EnterBlock(const Ref<IKWAction>& action);
   Ref<IKWAction> ChooseNextAction(TStep& step);
@@ -105,6 +117,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   TEvent FCommandEvent;
   TActionWindow FWindow;
   Ref<IKWAction> FNextAction;
+  std::vector<TPlace> FPlaces;  // of the next action and all around it; people edit while it runs
   /// Others hold it to read the target and the next action, and the run to change them.
   mutable std::mutex FPlaceLock;
   Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one

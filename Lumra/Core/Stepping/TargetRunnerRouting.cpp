@@ -24,6 +24,35 @@ void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
   }
 }
 
+TTargetRunner::TPlace::TPlace(const Ref<IKWAction>& action)
+    : Action(action),
+      Parent(action->GetParent()),
+      Follower(action->GetNextSibling()),
+      IsEnabled(action->GetEnabled()) {}
+
+bool TTargetRunner::TPlace::IsKept() const {
+  if (Action->GetParent() != Parent) return false;
+  if (!Follower || Action->GetNextSibling() == Follower) return true;
+  const int follower = Parent->GetChildActionIndexOf(*Follower);
+  return follower < 0 || follower > Parent->GetChildActionIndexOf(*Action);
+}
+
+bool TTargetRunner::CheckPlaces() {
+  const auto lost = std::ranges::find_if_not(FPlaces, &TPlace::IsKept);
+  if (lost == FPlaces.end()) return true;
+  const String error = u"The project was changed under the run: \"" +
+                       lost->Action->GetDescription() +
+                       u"\" has left its place, so the run cannot go on from there. Run it again.";
+  SendTargetMessage(error, TStatusTag::Error);
+  FState->SetErrors({}, error);
+  return false;
+}
+
+bool TTargetRunner::WasDisabled() const {
+  return std::ranges::any_of(
+      FPlaces, [](const auto& place) { return place.IsEnabled && !place.Action->GetEnabled(); });
+}
+
 /// Out of the actions and blocks that are not around the action, as if the run had come to it.
 void TTargetRunner::MoveTo(const Ref<IKWAction>& action) {
   CloseParentsOf(action);
@@ -64,6 +93,10 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
     const auto next = HandleFailure(GetFailure(action));
     step.Result = bool(next);
     return next;
+  }
+  if (!CheckPlaces()) {
+    step.Result = false;
+    return nullptr;
   }
   if (step.Type == atEndAction) return LeaveBlock(step);
   if (step.Type == atExitActionListAction && !step.Skip) return Leave(TExit{});

@@ -52,6 +52,11 @@ class TTargetRunner::TEngine {
 /// False when it cannot be told. Then the target ends.
 bool TTargetRunner::CheckCondition(TStep& step) {
   IKWAction& action = *step.Action;
+  if (WasDisabled()) {
+    action.LogInfo(u"Action Skipped because it was disabled meanwhile");
+    step.Skip = true;
+    return true;
+  }
   const auto condition = action.FindScriptWithText(u"Condition");
   if (!condition) return true;
   const String language = condition->GetScriptLanguage();

@@ -316,6 +316,87 @@ TEST_F(ProjectRunner, HaltsBeforeAnActionLikeADebugger) {
   EXPECT_TRUE(Find<TCoreActionEndBreakPointMessage>(Records->Take()));
 }
 
+TEST_F(ProjectRunner, LeavesOutNothingInSilenceWhenPeopleEditMeanwhile) {
+  const auto say = [](const String& text) {
+    return [text](TWork& work) { return work.LogInfo(text), true; };
+  };
+  const String changed = u"changed";
+  struct TActions {
+    Ref<IKWAction> Group, First, Second, Last;
+  };
+  const struct {
+    const char* Name;
+    std::function<void(const TActions&)> Edit;
+    std::vector<String> Paused, AtWork;  // the log if it comes before "first", or during it
+  } cases[] = {
+      {"cut",
+       [](auto& actions) { actions.Group->RemoveChildAction(*actions.First); },
+       {changed},
+       {u"I first", changed}},
+      {"cut around",
+       [](auto& actions) { actions.Group->SetParent(nullptr); },
+       {changed},
+       {u"I first", changed}},
+      {"to the end",
+       [](auto& actions) { actions.Group->MoveChildAfter(*actions.First, *actions.Second); },
+       {changed},
+       {u"I first", changed}},
+      {"cut and put back",
+       [](auto& actions) {
+         actions.Group->RemoveChildAction(*actions.First);
+         actions.Group->AddChildAction(actions.First);
+         actions.Group->MoveChildBefore(*actions.First, *actions.Second);
+       },
+       {u"I first", u"I second", u"I last"},
+       {u"I first", u"I second", u"I last"}},
+      {"cut what follows",
+       [](auto& actions) { actions.Second->SetParent(nullptr); },
+       {u"I first", u"I last"},
+       {u"I first", u"I last"}},
+      {"disable",
+       [](auto& actions) { actions.First->SetEnabled(false); },
+       {u"I Action Skipped because it was disabled meanwhile", u"I second", u"I last"},
+       {u"I first", u"I second", u"I last"}},
+      {"disable around",
+       [](auto& actions) { actions.Group->SetEnabled(false); },
+       {u"I Action Skipped because it was disabled meanwhile", u"I last"},
+       {u"I first", u"I last"}}};
+  Runner->GetProjectTask()->SetEnableBreakPoints(true);
+  for (const auto& test : cases) {
+    for (const bool isPaused : {true, false}) {
+      SCOPED_TRACE(testing::Message() << test.Name << (isPaused ? ", paused" : ", at work"));
+      Default->Clear();
+      TActions actions;
+      actions.Group = Add<TGroupAction>(Default);
+      actions.First = Add<TWork>(actions.Group, [&](TWork& work) {
+        work.LogInfo(u"first");
+        if (!isPaused) test.Edit(actions);
+        return true;
+      });
+      actions.Second = Add<TWork>(actions.Group, say(u"second"));
+      actions.Last = Add<TWork>(Default, say(u"last"));
+      if (isPaused) actions.First->CreateBreakPoint();
+      Records->Take();
+      Runner->Run();
+      if (isPaused) {
+        PumpUntil([&] { return Runner->GetState().IsWaiting; });
+        test.Edit(actions);
+        Runner->Run();
+      }
+      PumpUntilCompleted();
+      const auto records = Records->Take();
+      auto log = TextsOf(records);
+      if (const auto message = Find<TCoreTargetStatusMessage>(records)) {
+        EXPECT_TRUE(message->MessageText.starts_with(u"The project was changed under the run: "));
+        log.push_back(changed);
+      }
+      const auto& expected = isPaused ? test.Paused : test.AtWork;
+      EXPECT_EQ(log, expected);
+      EXPECT_EQ(Runner->GetRunResult(), expected.back() != changed);
+    }
+  }
+}
+
 TEST_F(ProjectRunner, TellsADebuggerWhereItWaitsAndGoesOnElsewhere) {
   const auto called = AddTarget(u"Called");
   called->GetParameters()->AddNewParameter(u"What")->SetDefaultValue(u"1");
