@@ -43,7 +43,8 @@ class TKWActionOutputMonitor : public TSerializableObject, public virtual IKWAct
   Ref<IRegularExpression> GetExpression(IKWAction& action) const;
   bool MonitorLine(IKWAction& action, const IRegularExpression& expression, const String& line,
                    TStatusTag& status);
-  void KeepMatches(const std::vector<Ref<IMatch>>& matches, const String& line);
+  void KeepMatches(const IKWAction& action, const std::vector<Ref<IMatch>>& matches,
+                   const String& line);
   bool Terminate(IKWAction& action, const String& line, TStatusTag& status);
 
   TMonitorMatchMode FMatchMode = TMonitorMatchMode::mmString;

@@ -324,10 +324,9 @@ TCustomVariable::TDetails& TCustomVariable::ChangeDetails() {
 }
 
 /// After each change of what a password is made of.
-void TCustomVariable::HideValues() const {
+void TCustomVariable::HideValues() {
   if (FData.Type != btPassword) return;
-  KeepHidden(FData.DefaultValue);
-  KeepHidden(TextOf(FData.Value));
+  ChangeDetails().Secrets = {KeepHidden(FData.DefaultValue), KeepHidden(TextOf(FData.Value))};
 }
 
 String TCustomVariable::GetText() const {
@@ -445,6 +444,16 @@ Variant TCustomVariable::Convert(const Variant& value) const {
     throw EVariableTypeException(u"Variable " + GetName() + u" Is of Type " +
                                  GetVariableTypeName() + u"\r\nFailed to set the value : " +
                                  error.GetMessage());
+  }
+}
+
+void KeepLineHiddenFor(const Ref<IVariableNameSpace>& nameSpace, StringView name, bool isFirst,
+                       StringView line) {
+  if (!nameSpace || nameSpace->GetVariableType(name) != btPassword) return;
+  if (isFirst) {
+    KeepHidden(line);  // there may be no other
+  } else {
+    KeepLineHidden(line);
   }
 }
 

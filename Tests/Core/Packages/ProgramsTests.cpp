@@ -71,6 +71,29 @@ TEST_F(Programs, GetWhatOthersHavePrintedAsItIs) {
   EXPECT_EQ(GetOutput(), u"<100%, %Item%><100%, %Item% %V%><12 100%, %Item%><$(V)>");
 }
 
+/// The log must not tell what only becomes a password by getting into its variable.
+TEST_F(Programs, MayFetchPasswords) {
+  const auto log = [&](StringView settings) {
+    Open(
+        u"programs.run\nbegin\nactiontypeid = \"{5B0F7C1E-7C5B-4B7E-9C39-0E4D8B1A6F21}\"\n"
+        u"as.program = echo\n" +
+        String(settings) + u"\nend");
+    Loaded->GetVariableNameSpace()->ResolveVariable(u"V")->SetVariableType(
+        TVariableType::btPassword);
+    return Run();
+  };
+  EXPECT_THAT(log(u"as.arguments = fetched1\nas.outputvariable = V"), Contains(u"I *****"));
+  EXPECT_EQ(GetOutput(), u"fetched1");
+  EXPECT_THAT(log(u"as.arguments = fetched2\nlogtovariable = V"), Contains(u"I *****"));
+  EXPECT_THAT(ToUtf8(GetOutput()), testing::HasSubstr("fetched2"));
+  EXPECT_THAT(
+      log(u"as.arguments = \"key fetched3\"\naction.outputmonitor\nbegin\nmatchmode = mmRegex\n"
+          u"matchstring = \"fetch.*\"\nbehaviour = mbFirstMatchToVariable\n"
+          u"variablename = V\nend"),
+      Contains(u"I key *****"));
+  EXPECT_EQ(GetOutput(), u"fetched3");
+}
+
 TEST_F(Programs, SucceedByTheirExitCode) {
   EXPECT_THAT(RunProgram(u"sh", {u"-c", u"exit 3"}), Contains(u"E The exit code is 3"));
   EXPECT_FALSE(HasSucceeded());

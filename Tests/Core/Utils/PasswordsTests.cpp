@@ -21,8 +21,8 @@ Ref<TVariable> NewPassword(const String& text) {
 }
 
 TEST(Passwords, AreHiddenWhereverTheyStand) {
-  for (const char16_t* const secret :
-       {u"secret", u"secret-2024", u"e", u"", u" pin 7\r\n", u"{\r\nkey=1\n}", u"100%20abcdef"}) {
+  for (const char16_t* const secret : {u"secret", u"secret-2024", u"e", u"", u" pin 7\r\n",
+                                       u"---\r\nkey=12345\nend", u"100%20abcdef"}) {
     KeepHidden(secret);
   }
   const struct {
@@ -31,7 +31,7 @@ TEST(Passwords, AreHiddenWhereverTheyStand) {
                {u"secretsecret", u"*****"},
                {u"Expression Error", u"Expression Error"},
                {u"(pin 7)", u"(*****)"},
-               {u"{ key=1 }", u"{ ***** }"},
+               {u"--- key=12345, end", u"--- *****, end"},
                {u"at 100%20abcdef", u"at *****"},
                // Short ones would be found in many words.
                {u"Secret, PIN 7", u"Secret, PIN 7"}};
@@ -63,6 +63,33 @@ TEST(Passwords, AreHiddenInEachSpelling) {
           bytes += c < 128 ? (c == '\\' ? u"\\\\" : String(1, c)) : Format(u"\\x%.2x", int(c));
         }
         return bytes;
+      },
+      [](const String& text) {  // a shell in a locale without these letters
+        String quoted;
+        for (const char16_t c : text) {
+          String octal;
+          for (const unsigned char byte : ToUtf8(String(1, c))) {
+            octal += {u'\\', char16_t(u'0' + byte / 64), char16_t(u'0' + byte / 8 % 8),
+                      char16_t(u'0' + byte % 8)};
+          }
+          quoted += c < 128 ? String(1, c) : u"'$'" + octal + u"''";
+        }
+        return u"'" + quoted + u"'";
+      },
+      [](const String& text) {  // Python
+        String letters;
+        for (const char16_t c : text) {
+          letters += c < 128 ? String(1, c) : Format(c < 256 ? u"\\x%.2x" : u"\\u%.4x", int(c));
+        }
+        return letters;
+      },
+      [](const String& text) {  // markup
+        String entities;
+        for (const char16_t c : FastReplace(text, u"&", u"&amp;")) {
+          const bool isPlain = StringView(u"\"'<>+=").find(c) == StringView::npos;
+          entities += isPlain ? String(1, c) : Format(u"&#%.3d;", int(c));
+        }
+        return entities;
       },
       [](const String& text) { return EscapeForXML(text, false); },
       [](const String& text) { return EscapeForXML(text, true); },
@@ -98,6 +125,24 @@ TEST(Passwords, AreHiddenInEachSpelling) {
   }
 }
 
+/// Many languages quote only the beginning of a long text in their errors.
+TEST(Passwords, AreHiddenWhenTheyAreCut) {
+  KeepHidden(u"glsa_85Z5IVg8AW7VsLzpijgiNoeT2DBB");
+  const struct {
+    const char16_t *Text, *Shown;
+  } cases[] = {{u"Unexpected \"glsa_85Z5IVg8AW7VsL...\"", u"Unexpected \"*****...\""},
+               {u"[string: \"glsa_85Z5IVg8AW7VsL\"]", u"[string: \"*****\"]"},
+               {u"no number: 'glsa_85Z5IVg8AW7VsL", u"no number: '*****"},
+               {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
+               {u"\"glsa_85Z5\"", u"\"glsa_85Z5\""}};
+  for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
+}
+
+TEST(Passwords, AreHiddenInOutputThatIsNotUtf8) {
+  KeepHidden(FromSystem("caf\xE9pw77x"));
+  EXPECT_EQ(HidePasswords(FromUtf8("(caf\xE9pw77x)")), u"(*****)");
+}
+
 TEST(Passwords, AreWhatIsMadeOfOthers) {
   KeepHidden(u"Halfway House");
   const String text = u"http://joe:Halfway House@host/file.txt\r\nsecond line";
@@ -109,14 +154,27 @@ TEST(Passwords, AreWhatIsMadeOfOthers) {
             u"***** to file.txt, *****, second line");
 }
 
-TEST(Passwords, AreForgottenWhenThousandsHaveFollowed) {
+TEST(Passwords, AreForgottenWhenThousandsHaveFollowedUnlessInUse) {
   KeepHidden(u"long ago");
-  KeepHidden(u"in use");
-  for (int i = 0; i < 25000; ++i) {
-    KeepHidden(u"token" + NumberToText(i));
-    if (i % 5000 == 0) KeepHidden(u"in use");
-  }
-  EXPECT_EQ(HidePasswords(u"long ago, in use, token15000"), u"long ago, *****, *****");
+  KeepHidden(u"told again");
+  const auto variable = NewPassword(u"in use");
+  const auto tell = [](StringView name, int count) {
+    for (int i = 0; i < count; ++i) {
+      KeepHidden(String(name) + NumberToText(i));
+      if (i % 5000 == 0) KeepHidden(u"told again");
+    }
+  };
+  tell(u"token", 25000);
+  EXPECT_EQ(HidePasswords(u"long ago, told again, in use, token15000"),
+            u"long ago, *****, *****, *****");
+  variable->SetAsString(u"");
+  tell(u"key", 25000);
+  EXPECT_EQ(HidePasswords(u"told again, in use"), u"*****, in use");
+
+  String lines;
+  for (int i = 0; i < 25000; ++i) lines += u"line number " + NumberToText(i) + u"\n";
+  KeepHidden(lines);
+  EXPECT_EQ(HidePasswords(u"told again, line number 7, line number 24999"), u"*****, *****, *****");
 }
 
 TEST(Passwords, StayHiddenWhenTheirVariableHasLetGoOfThem) {
