@@ -127,6 +127,17 @@ void TKWFileSetObject::Search(IKWActionInternal* action, TFileSetSorting sorting
   found = {std::move(scan.Files), scan.TotalSize};
 }
 
+std::unordered_set<std::string> TKWFileSetObject::FindKept(const TFoundFile& folder) const {
+  // Filters of a set that is only about folders have judged those, and not their files.
+  bool hasFiles = false;
+  for (int i = 0; i < FPatternList->GetCount(); ++i) {
+    hasFiles |= !FPatternList->GetFileSetPattern(i)->GetDirectoriesOnly();
+  }
+  return TFileSetScan(FExpandedBaseDirectory, FRecurseHiddenSystem, *FExcludePatternList,
+                      *FFilterList, nullptr)
+      .FindKept(folder, hasFiles);
+}
+
 static void Require(bool isPrepared) {
   if (!isPrepared) throw Exception(u"Failed to prepare FileSet.");
 }

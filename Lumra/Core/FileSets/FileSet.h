@@ -55,6 +55,7 @@ class TKWFileSetObject : public TSerializableObject, public virtual IKWFileSet {
   String GetFileName(int index) const override;
   std::vector<String> GetFileList() const override;
   std::shared_ptr<const TFoundFiles> GetFoundFiles() const override { return FFound; }
+  std::unordered_set<std::string> FindKept(const TFoundFile& folder) const override;
   int64_t GetTotalSize() const override { return FTotalSize; }
   String GetFileListAsString() const override {
     return GetFileListAsString(FOutputQuoting, FOutputSeparator);

@@ -11,9 +11,24 @@ namespace Lumra {
 
 using enum TIncludedAttributes;
 
-TPatternPath::TPatternPath(StringView text, bool addsDefaultMask) {
-  String path(Trim(text));
+/// A path that begins with the base directory, or with "./", without that: "\\src\\*.c".
+static String CutBase(StringView text, StringView base) {
+  String path(text);
   std::replace(path.begin(), path.end(), u'/', u'\\');
+  while (path.starts_with(u".\\")) path.erase(0, 1);
+  // Below "src" there may be another "src", and "\\src" is that one even if the base is "/src".
+  const bool mayBeginSo =
+      base.starts_with(u'/') ? text.starts_with(u'/') : base.size() > 1 && base[1] == u':';
+  if (!mayBeginSo) return path;
+  String start(base);
+  std::replace(start.begin(), start.end(), u'/', u'\\');
+  if (!start.ends_with(u'\\')) start += u'\\';
+  if (SameText(StringView(path).substr(0, start.size()), start)) path.erase(0, start.size() - 1);
+  return path;
+}
+
+TPatternPath::TPatternPath(StringView text, StringView baseDirectory, bool addsDefaultMask) {
+  const String path = CutBase(Trim(text), baseDirectory);
   const size_t end = path.rfind(u'\\');
   Mask = path.substr(end + 1);  // all of it when there is no folder
   if (Mask.empty() && addsDefaultMask) Mask = u"*.*";
@@ -113,7 +128,7 @@ TFileSetScan::TFileSetScan(const String& baseDirectory, bool entersHidden,
       FEntersHidden(entersHidden),
       FAction(action) {
   for (int i = 0; i < excludes.GetCount(); ++i) {
-    FExcludes.emplace_back(excludes.GetFileSetPattern(i)->GetExpandedItem(), false);
+    FExcludes.emplace_back(excludes.GetFileSetPattern(i)->GetExpandedItem(), FBase.Shown, false);
   }
   for (int i = 0; i < filters.GetCount(); ++i) FFilters.push_back(filters.GetFileSetFilter(i));
 }
@@ -126,8 +141,8 @@ void TFileSetScan::Warn(const String& text) const {
 
 void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
   for (size_t i = FKnown.size(); i < Files.size(); ++i) FKnown.insert(Files[i].RealPath);
-  const TSearch search = {TPatternPath(pattern.GetExpandedItem(), true), pattern.GetRecurse(),
-                          pattern.GetIncludedAttributes()};
+  const TSearch search = {TPatternPath(pattern.GetExpandedItem(), FBase.Shown, true),
+                          pattern.GetRecurse(), pattern.GetIncludedAttributes()};
   TPlace place = FBase;
   if (!search.Path.Rooted.empty()) {
     String folders = search.Path.Rooted.substr(1) + u'\\';
@@ -147,9 +162,16 @@ void TFileSetScan::Walk(const TSearch& search, const TPlace& place, const String
     // Links are not entered: they may lead in circles, or to what belongs to others.
     if (!entry.IsFolder || (!FEntersHidden && entry.Name.starts_with(u'.'))) continue;
     const String inner = below + entry.Name + u'\\';
-    if (IsFolderExcluded(inner)) continue;
+    if (IsFolderExcluded(search.Path.Rooted + inner, inner)) continue;
     Walk(search, {place.Shown + entry.Name + FDelimiter, place.Real + entry.RealName + '/'}, inner);
   }
+}
+
+/// "[1]" is a set, or just that: what a pattern includes, it excludes too.
+static bool IsExcluded(StringView name, const std::vector<StringView>& masks) {
+  return std::any_of(masks.begin(), masks.end(), [&](StringView mask) {
+    return MatchesMask(name, mask, true) || MatchesMask(name, mask, false);
+  });
 }
 
 std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, const TPlace& place,
@@ -173,10 +195,9 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
   const auto excluding = GetExcludingMasks(search.Path.Rooted + below);
   for (const TEntry& entry : entries) {
     if (IsStopped()) break;
-    const auto excludes = [&](StringView mask) { return MatchesMask(entry.Capitals, mask, true); };
     if (search.Path.Mask != u"*.*" && !MatchesMask(entry.Capitals, search.Path.Mask, false))
       continue;
-    if (std::any_of(excluding.begin(), excluding.end(), excludes)) continue;
+    if (IsExcluded(entry.Capitals, excluding)) continue;
     Add(*folder, entry, place, search.Included);
   }
   return entries;
@@ -201,11 +222,49 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::ToEntries(std::vector<TFolder::T
   return entries;
 }
 
-bool TFileSetScan::IsFolderExcluded(StringView below) const {
+std::unordered_set<std::string> TFileSetScan::FindKept(const TFoundFile& folder,
+                                                       bool filtersFiles) const {
+  if (FExcludes.empty() && (FFilters.empty() || !filtersFiles)) return {};
+  String belowBase = folder.Path.substr(FBase.Shown.size() - 1) + u'\\';
+  std::replace(belowBase.begin(), belowBase.end(), FDelimiter, u'\\');
+  std::unordered_set<std::string> kept;
+  if (IsFolderExcluded(belowBase, belowBase)) {
+    kept.insert(folder.RealPath);
+  } else {
+    AddKept({folder.Path + FDelimiter, folder.RealPath + '/'}, belowBase, filtersFiles, kept);
+  }
+  return kept;
+}
+
+void TFileSetScan::AddKept(const TPlace& place, const String& belowBase, bool filtersFiles,
+                           std::unordered_set<std::string>& kept) const {
+  TFolder folder(place.Real);
+  const auto excluding = GetExcludingMasks(belowBase);
+  for (const TEntry& entry : ToEntries(folder.Read())) {
+    const TPlace inner{place.Shown + entry.Name, place.Real + entry.RealName};
+    const String innerBelow = belowBase + entry.Name + u'\\';
+    if (IsExcluded(entry.Capitals, excluding) ||
+        (entry.IsFolder && IsFolderExcluded(innerBelow, innerBelow))) {
+      kept.insert(inner.Real);
+    } else if (entry.IsFolder) {
+      AddKept({inner.Shown + FDelimiter, inner.Real + '/'}, innerBelow, filtersFiles, kept);
+    } else if (filtersFiles && !PassesFilters({inner.Shown, entry.Name, inner.Real,
+                                               folder.GetStatus(entry.RealName)})) {
+      kept.insert(inner.Real);
+    }
+  }
+}
+
+bool TFileSetScan::IsFolderExcluded(StringView belowBase, StringView below) const {
   return std::any_of(FExcludes.begin(), FExcludes.end(), [&](const TPatternPath& exclude) {
     if (!exclude.Mask.empty()) return false;
-    if (!exclude.Rooted.empty()) return SameText(below, exclude.Rooted + u'\\');
-    return !exclude.Relative.empty() && FindText(below, exclude.Relative) != below.npos;
+    if (!exclude.Rooted.empty()) {
+      const String rooted = exclude.Rooted + u'\\';
+      return SameText(belowBase, rooted) || SameText(below, rooted);
+    }
+    const String& end = exclude.Relative;
+    return !end.empty() && belowBase.size() >= end.size() &&
+           SameText(belowBase.substr(belowBase.size() - end.size()), end);
   });
 }
 
@@ -232,13 +291,16 @@ void TFileSetScan::Add(const TFolder& folder, const TEntry& entry, const TPlace&
   if (FKnown.contains(file.RealPath)) return;
   const TFileStatus status = folder.GetStatus(entry.RealName);
   if (included != FilesAndDirectories && status.IsFolder != (included == DirectoriesOnly)) return;
-  for (const auto& filter : FFilters) {
-    if (!filter->TestMatch({file.Path, entry.Name, file.RealPath, status})) return;
-  }
+  if (!PassesFilters({file.Path, entry.Name, file.RealPath, status})) return;
   file.Size = status.Size;
   file.Modified = status.Modified;
   TotalSize += file.Size;
   Files.push_back(std::move(file));
+}
+
+bool TFileSetScan::PassesFilters(const TFileSetEntry& entry) const {
+  return std::all_of(FFilters.begin(), FFilters.end(),
+                     [&](const auto& filter) { return filter->TestMatch(entry); });
 }
 
 }  // namespace Lumra

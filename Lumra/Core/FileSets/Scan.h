@@ -8,8 +8,8 @@ namespace Lumra {
 
 /// The mask of a pattern and where it applies. Folders are written as "\src\".
 struct TPatternPath {
-  /// The text may have "/" or "\".
-  TPatternPath(StringView text, bool addsDefaultMask);
+  /// The text may have "/" or "\". It may begin with the base directory, or with "./" for that.
+  TPatternPath(StringView text, StringView baseDirectory, bool addsDefaultMask);
 
   String Rooted;  // the one folder, seen from the base directory, that a first "\" anchors: "\src"
   String Relative;  // folders at any depth: "\src\"
@@ -30,6 +30,9 @@ class TFileSetScan {
 
   /// Adds what the pattern includes and no earlier one has found.
   void Find(const IKWFileSetPattern& pattern);
+  /// The real paths of what excludes keep in a folder that was found, and perhaps filters: the
+  /// folder itself, or files and folders at any depth below it.
+  std::unordered_set<std::string> FindKept(const TFoundFile& folder, bool filtersFiles) const;
 
   TFoundFiles Files;
   int64_t TotalSize = 0;
@@ -51,11 +54,16 @@ class TFileSetScan {
   /// Adds what is wanted of the folder, and gives all that is in it.
   std::vector<TEntry> List(const TSearch& search, const TPlace& place, const String& below);
   static std::vector<TEntry> ToEntries(std::vector<TFolder::TEntry> found);
-  bool IsFolderExcluded(StringView below) const;
+  void AddKept(const TPlace& place, const String& belowBase, bool filtersFiles,
+               std::unordered_set<std::string>& kept) const;
+  /// The folder is the last one of the path from the base directory. A path from where the pattern
+  /// begins serves too, as an exclude may be written so.
+  bool IsFolderExcluded(StringView belowBase, StringView below) const;
   /// The masks that exclude names in this folder.
   std::vector<StringView> GetExcludingMasks(StringView belowBase) const;
   void Add(const TFolder& folder, const TEntry& entry, const TPlace& place,
            TIncludedAttributes included);
+  bool PassesFilters(const TFileSetEntry& entry) const;
   bool IsStopped() const;
   void Warn(const String& text) const;
 

@@ -148,6 +148,10 @@ TEST_F(FileSet, LeavesOutWhatIsExcluded) {
               ElementsAre(u"src/a/n.txt", u"src/a/src/p.txt", u"src/obj/q.txt"));
   EXPECT_THAT(Find(u"/src/*.txt", true, u"src/*.txt"), IsEmpty());
 
+  // From the base directory, wherever the included pattern begins.
+  EXPECT_THAT(Find(u"/src/*.txt", true, u"/src/a/"), ElementsAre(u"src/m.txt", u"src/obj/q.txt"));
+  EXPECT_THAT(Find(u"/src/*.txt", true, u"src/a/"), ElementsAre(u"src/m.txt", u"src/obj/q.txt"));
+
   // What is excluded is not even opened.
   chmod(ToUtf8(GetPath(u"obj")).c_str(), 0);
   Action->Log.clear();
@@ -158,6 +162,22 @@ TEST_F(FileSet, LeavesOutWhatIsExcluded) {
     EXPECT_NE(Action->Log.find(u"Cannot read folder"), String::npos);
   }
   chmod(ToUtf8(GetPath(u"obj")).c_str(), 0700);
+}
+
+TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
+  ReplaceFile(GetPath(u"m[1].txt"), "1");
+  const auto all = Find(u"*", true);
+  for (const String& pattern :
+       {String(u"./src/m.txt"), GetPath(u"src/m.txt"), GetPath(u"src\\m.txt"), GetPath(u"src/a/*"),
+        GetPath(u"b.txt"), String(u"./src/*"), String(u"m[1].txt")}) {
+    const auto included = Find(pattern, false);
+    EXPECT_THAT(included, testing::Not(IsEmpty())) << ToUtf8(pattern);
+    const auto kept = Find(u"*", true, pattern);
+    EXPECT_EQ(included.size() + kept.size(), all.size()) << ToUtf8(pattern);
+    for (const String& path : included) EXPECT_THAT(kept, testing::Not(testing::Contains(path)));
+  }
+  EXPECT_THAT(Find(u"?.txt", true, GetPath(u"src/")),
+              ElementsAre(u"A.txt", u"b.txt", u"obj/o.txt"));
 }
 
 TEST_F(FileSet, TakesAPatternListWithoutANameForWhatItIncludes) {

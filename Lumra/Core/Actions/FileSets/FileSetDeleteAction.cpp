@@ -21,6 +21,8 @@ void TKWFileSetDeleteAction::Describe(
       u"file fails to be deleted",
       u"LogEachFileDelete=Write the filename to the log for each file as it's "
       u"being deleted",
+      u"PurgeFolders=Delete the folders of the set too, with all that is in them but what the set "
+      u"excludes or filters out",
       u"FileSetName=The name of the FileSet to use"};
   info.Answers = face;
   info.Published(u"IgnoreDeleteFailures", &T::FIgnoreDeleteFailures);
@@ -43,9 +45,9 @@ bool TKWFileSetDeleteAction::DoFileSetOperation(IKWFileSet& set) {
     if (!isThere && IsBelow(file.RealPath, purged)) continue;
     try {
       if (FPurgeFolders && isThere && S_ISDIR(status.st_mode)) {
-        DeleteFolder(place);
+        const bool isGone = DeleteFolder(place, set.FindKept(file));
         purged.insert(file.RealPath);
-        if (FLogEachFileDelete) LogInfo(u"Deleted: " + file.Path);
+        if (FLogEachFileDelete && isGone) LogInfo(u"Deleted: " + file.Path);
       } else {
         DeleteFile(place);
       }
@@ -79,27 +81,37 @@ void TKWFileSetDeleteAction::DeleteFile(const TPlace& file) {
   if (FLogEachFileDelete) LogInfo(u"Deleted: " + file.Shown);
 }
 
-void TKWFileSetDeleteAction::DeleteFolder(const TPlace& folder) {
+bool TKWFileSetDeleteAction::DeleteFolder(const TPlace& folder,
+                                          const std::unordered_set<std::string>& kept) {
+  if (kept.contains(folder.Real)) return false;
   struct stat status;
   constexpr mode_t All = S_IRWXU;
   const char* const path = folder.Real.c_str();
   if (stat(path, &status) == 0 && (status.st_mode & All) != All) chmod(path, status.st_mode | All);
+  bool isEmpty = true;
   for (const TFolder::TEntry& entry : TFolder(folder.Real).Read()) {
     LookForStop();
     const TPlace inner{JoinPath(folder.Shown, FromSystem(entry.Name)),
                        folder.Real + "/" + entry.Name};
-    if (!entry.IsFolder) {
+    if (kept.contains(inner.Real)) {
+      isEmpty = false;
+    } else if (entry.IsFolder) {
+      LogInfo(u"Recursing directory [" + inner.Shown + u"]");
+      isEmpty &= DeleteFolder(inner, kept);
+    } else {
       DeleteFile(inner);
-      continue;
     }
-    LogInfo(u"Recursing directory [" + inner.Shown + u"]");
-    DeleteFolder(inner);
+  }
+  if (!isEmpty) {
+    LogInfo(u"Keeping directory, as the file set leaves out some of it [" + folder.Shown + u"]");
+    return false;
   }
   LogInfo(u"Removing directory [" + folder.Shown + u"]");
-  if (rmdir(path) == 0) return;
+  if (rmdir(path) == 0) return true;
   LogWarning(SystemErrorText(errno) + u" : Retrying...");  // somebody may just have left it
   Sleep(1000);
   if (rmdir(path) != 0) throw EOSError(errno);
+  return true;
 }
 
 }  // namespace Lumra

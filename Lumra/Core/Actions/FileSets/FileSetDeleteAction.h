@@ -24,7 +24,8 @@ class TKWFileSetDeleteAction : public TFileSetBaseAction {
   static bool IsBelow(std::string path, const std::unordered_set<std::string>& folders);
   // These throw EOSError. A link is removed, and never followed.
   void DeleteFile(const TPlace& file);
-  void DeleteFolder(const TPlace& folder);
+  /// With all that is in it but what is to be kept. Whether it could go.
+  bool DeleteFolder(const TPlace& folder, const std::unordered_set<std::string>& kept);
   void LookForStop() const;
 
   bool FIgnoreDeleteFailures = false, FLogEachFileDelete = false, FPurgeFolders = false;

@@ -29,8 +29,9 @@ class FileSetActions : public FlowControlActions {
   static String Do(StringView action, StringView settings = u"filesetname = Src; ") {
     return u"action.fileset." + String(action) + u"; begin; " + String(settings) + u"end; ";
   }
-  void LoadWithFiles(const String& mask, const String& actions, const String& settings = u"",
-                     TIncludedAttributes included = TIncludedAttributes::FilesOnly) {
+  Ref<IKWFileSet> LoadWithFiles(const String& mask, const String& actions,
+                                const String& settings = u"",
+                                TIncludedAttributes included = TIncludedAttributes::FilesOnly) {
     Load(Do(u"define", u"filesetname = Src; includedatesizeinlog = false; " + settings) + actions);
     const auto set = New<TKWFileSetObject>();
     set->SetBaseDirectory(D);
@@ -41,6 +42,7 @@ class FileSetActions : public FlowControlActions {
     pattern->SetRecurse(included != TIncludedAttributes::FilesOnly);
     pattern->SetIncludedAttributes(included);
     At(u"0")->AddChildObject(set);
+    return set;
   }
 
   const String D = GetPath(u"D");
@@ -105,6 +107,43 @@ TEST_F(FileSetActions, PurgeFoldersButNotWhatLinksLeadTo) {
   EXPECT_EQ(Run().back(), u"S Deleted 4 files.");
   EXPECT_FALSE(FolderExists(D + u"/x"));
   EXPECT_TRUE(FileExists(GetPath(u"kept/k.txt")));
+}
+
+TEST_F(FileSetActions, PurgeNothingThatTheSetLeavesOut) {
+  const struct {
+    String Exclude, Filter;
+    TIncludedAttributes Included;
+    std::vector<String> Kept;
+  } cases[] = {
+      {u"", u"", TIncludedAttributes::FilesAndDirectories, {}},
+      {u"*.pem", u"", TIncludedAttributes::FilesAndDirectories, {u"x/y/k.pem"}},
+      {u"*.pem", u"", TIncludedAttributes::DirectoriesOnly, {u"x/y/k.pem"}},
+      {u"y/", u"", TIncludedAttributes::FilesAndDirectories, {u"x/y/k.pem", u"x/y/o.txt"}},
+      {u"/x/", u"", TIncludedAttributes::DirectoriesOnly, {u"x/a.txt", u"x/y/k.pem", u"x/y/o.txt"}},
+      {u"", u"/(x|[ao].txt)$", TIncludedAttributes::FilesAndDirectories, {u"x/y/k.pem"}},
+      // The filter selects folders.
+      {u"", u"/x$", TIncludedAttributes::DirectoriesOnly, {}},
+  };
+  const std::vector<String> files = {u"x/a.txt", u"x/y/k.pem", u"x/y/o.txt"};
+  for (const auto& [exclude, filter, included, kept] : cases) {
+    CreateFolder(D + u"/x/y");
+    for (const String& file : files) ReplaceFile(D + u"/" + file, "1");
+    const auto set = LoadWithFiles(
+        u"*", Do(u"deletefiles", u"filesetname = Src; purgefolders = true; "), u"", included);
+    if (!exclude.empty()) set->GetExcludePatternList()->AddFileSetPattern()->SetItem(exclude);
+    const auto path = New<TKWFileSetFilterPathContains>();
+    path->IsRegExp = true;
+    path->SetCompareText(filter);
+    set->GetFilterList()->AddFileSetFilter(path);
+    Run();
+    EXPECT_TRUE(Runner->GetRunResult());
+    std::vector<String> left;
+    for (const String& file : files) {
+      if (FileExists(D + u"/" + file)) left.push_back(file);
+    }
+    EXPECT_EQ(left, kept) << ToUtf8(exclude + filter);
+    EXPECT_EQ(FolderExists(D + u"/x"), !kept.empty());
+  }
 }
 
 TEST_F(FileSetActions, DeleteWhatWasFoundAndNothingElse) {
