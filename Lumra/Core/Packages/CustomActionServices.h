@@ -54,6 +54,9 @@ class TKWCustomActionServices {
                                                bool isReload = false);
   bool RegisterPackage(const TLoadedPackage& package, bool isIDE, const String& description = {});
   bool LoadAssociatedPackage(const TKWUserActionPackageDef& package, bool isIDE) const;
+  /// Reports what is wrong with something in the package, and what nobody understands of it.
+  bool IsUsable(const TKWUserActionPackageDef& package, const String& name, TMessages problems,
+                const TMessages& unread, bool isIDE) const;
   bool RegisterAction(const TCustomActionType& type, bool isIDE) const;
 
   std::vector<TLoadedPackage> FPackages;

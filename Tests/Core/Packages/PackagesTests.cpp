@@ -278,6 +278,56 @@ TEST_F(Packages, TellOfScriptsThatWouldNeverRun) {
   }
 }
 
+TEST_F(Packages, TellOfWhatNobodyUnderstands) {
+  const String file = WriteText(u"a.kwap",
+                                uR"(<kwactionpackage name="Demo" kwversion="80">
+    <action name="Fine" id="1" serialize-as="demo.1" type="Script"><properties>
+      <property name="Port" type="integer" stringsubtype="0" required="-1"/></properties></action>
+    <action name="Upload" id="2" serialize-as="demo.2" type="Script"><properties>
+      <property name="Password" type="string" encypted="true"/>
+      <property name="Token" type="string" encrypted="yes"/></properties></action>
+    <action name="Send" id="3" serialize-as="demo.3" type="Script" languge="VBScript"><scripts>
+      <script name="OnExecute">return false</script><script name="OnValidate"/>
+      <script name="onvalidate"/></scripts></action>
+    <propertyset typename="Login" id="{S}"><properties>
+      <property name="Password" encrypted="1" Required="1"/></properties></propertyset>
+    </kwactionpackage>)");
+  for (const bool isIDE : {false, true}) {
+    Errors.clear();
+    Services.LoadPackages({}, isIDE, file, false);
+    const String start = u"erCustomErrorMessage|" + file;
+    EXPECT_THAT(
+        Errors,
+        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 11",
+                    start + u"|Upload: Unknown attribute \"encypted\" in line 5; encrypted=\"yes\" "
+                            u"is neither true nor false in line 6",
+                    start +
+                        u"|Send: Unknown attribute \"languge\" in line 7; Script [OnExecute] is "
+                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 8; There is "
+                        u"more than one script [onvalidate] in the action in line 7"));
+    EXPECT_TRUE(IsRegistered(u"1"));
+    EXPECT_EQ(IsRegistered(u"2"), isIDE);
+    EXPECT_EQ(IsRegistered(u"3"), isIDE);
+    Services.UnloadPackage(file);
+  }
+}
+
+TEST_F(Packages, TellWhoseActionProjectsGet) {
+  const String first = WritePackage(u"a.kwap", {u"1"});
+  String text = TFileReader::LoadFromFile(first).Text;
+  text.replace(text.find(u"id=\"1"), 5, u"id=\"2");
+  const String second = WriteText(u"b.kwap", text);
+  Load(first);
+  Load(second);
+  EXPECT_THAT(
+      Errors,
+      ElementsAre(u"erCustomErrorMessage|" + second +
+                  u"|Kind 1: \"demo.1\" in a project stays the action [Kind 1] of " + first +
+                  u". Give this one a \"serialize-as\" of its own, or remove "
+                  u"the other package."));
+  EXPECT_TRUE(IsRegistered(u"2"));
+}
+
 TEST_F(Packages, ComeFromStreams) {
   const auto package = New<TKWUserActionPackageDef>();
   package->Name = u"Demo";

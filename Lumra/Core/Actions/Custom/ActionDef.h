@@ -68,6 +68,7 @@ class TKWUserActionDef : public TWeakReferencedObject {
   std::vector<TKWUserActionEventDef> Events;
   std::vector<TKWUserPropertyPageDef> PropertyPages;
   std::vector<TKWUserScriptDef> Scripts;
+  TMessages Unread;  // what its file has and nobody understands
 
  private:
   std::vector<TKWUserActionScriptParamDef> GetParams(StringView script) const;

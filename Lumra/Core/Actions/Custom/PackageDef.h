@@ -27,6 +27,7 @@ class TKWUserOptionsDef : public TWeakReferencedObject, public virtual IKWUserOp
   uint32_t OptionsFrameHelpTopic = 0;
   std::vector<TKWUserActionPropertyDef> Properties;
   std::vector<TKWUserPropertyPageDef> OptionPages;
+  TMessages Unread;  // what the file has and nobody understands
 };
 
 /// A kind of property set that projects can have.
@@ -41,6 +42,7 @@ class TKWUserPropertySetDef : public TWeakReferencedObject, public virtual IKWUs
   const String FileName;  // of the package
   String GUID, Name = u"New Property Set - Rename Me!", Description;
   std::vector<TKWUserActionPropertyDef> Properties;
+  TMessages Unread;  // what its file has and nobody understands
 };
 
 /// Action types and what belongs to them, as one file holds them.

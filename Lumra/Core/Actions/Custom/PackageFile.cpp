@@ -55,13 +55,29 @@ enum class TWhen { Always, IfSet };
 /// it. So what belongs to an element is said once.
 class TElement {
  public:
-  TElement(TXMLNode node, bool isWriting) : FNode(node), FIsWriting(isWriting) {}
+  /// What is in the element and means nothing is told to the list, if there is one.
+  TElement(TXMLNode node, bool isWriting, TMessages* unread = nullptr)
+      : FNode(node), FIsWriting(isWriting), FUnread(unread) {}
 
   bool IsWriting() const { return FIsWriting; }
   TXMLNode GetNode() const { return FNode; }
 
+  void Complain(const String& text) const {
+    if (FUnread) FUnread->push_back(Format(u"%s in line %d", text, FNode.GetLine()));
+  }
+  /// To be called when all that the element can have was asked for.
+  void ComplainOfOtherAttributes() const {
+    if (FIsWriting) return;
+    for (const TXMLAttribute& attribute : FNode.GetAttributes()) {
+      const StringView name = attribute.Name;
+      if (std::ranges::find(FKnown, name) != FKnown.end() || name.starts_with(u"xml")) continue;
+      Complain(Format(u"Unknown attribute \"%s\"", name));
+    }
+  }
+
   void Attribute(StringView name, String& value, TForm form = TForm::Escaped,
                  TWhen when = TWhen::Always) {
+    FKnown.push_back(name);
     if (FIsWriting) {
       if (when == TWhen::IfSet && value.empty()) return;
       FNode.SetAttribute(name, form == TForm::Raw ? value : EscapeForXML(value, true));
@@ -74,6 +90,7 @@ class TElement {
   template <std::integral T>
   void Number(StringView name, T& value, T unwritten = -1,
               std::optional<std::type_identity_t<T>> otherwise = 0) {
+    FKnown.push_back(name);
     if (FIsWriting) {
       if (value != unwritten) FNode.SetAttribute(name, NumberToText(value));
     } else if (FNode.HasAttribute(name)) {
@@ -87,16 +104,20 @@ class TElement {
   }
   /// An empty text for false is not written.
   void Flag(StringView name, bool& value, StringView onTrue = u"true", StringView onFalse = {}) {
+    FKnown.push_back(name);
     if (!FIsWriting) {
       const StringView text = FNode.GetAttribute(name);
-      if (SameText(text, u"true")) value = true;
-      if (SameText(text, u"false")) value = false;
-      if (const auto number = TextToNumber<int64_t>(text)) value = *number != 0;
+      const auto given = TextToBoolean(text);
+      if (given) value = *given;
+      if (!given && !text.empty()) {
+        Complain(Format(u"%s=\"%s\" is neither true nor false", name, text));
+      }
     } else if (value || !onFalse.empty()) {
       FNode.SetAttribute(name, value ? onTrue : onFalse);
     }
   }
   template <class E> void Enum(StringView name, E& value) {
+    FKnown.push_back(name);
     if (FIsWriting) {
       FNode.SetAttribute(name, ToText(value));
     } else if (FNode.HasAttribute(name)) {
@@ -115,7 +136,7 @@ class TElement {
     value = form == TForm::Raw ? String(first.GetValue()) : UnEscapeForXML(first.GetValue());
   }
   TElement Child(StringView name) {
-    return {FIsWriting ? FNode.AppendElement(name) : FNode.GetChild(name), FIsWriting};
+    return {FIsWriting ? FNode.AppendElement(name) : FNode.GetChild(name), FIsWriting, FUnread};
   }
   /// One child for each value. Reading appends to the list.
   template <class T, class F> void Children(StringView name, std::vector<T>& list, const F& map) {
@@ -128,7 +149,7 @@ class TElement {
     }
     for (const TXMLNode child : FNode) {
       if (child.GetName() != name) continue;
-      TElement element(child, false);
+      TElement element(child, false, FUnread);
       map(element, list.emplace_back());
     }
   }
@@ -136,6 +157,8 @@ class TElement {
  private:
   const TXMLNode FNode;
   const bool FIsWriting;
+  TMessages* const FUnread;
+  std::vector<StringView> FKnown;  // the attributes that were asked for
 };
 
 void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
@@ -144,10 +167,11 @@ void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
   xml.Enum(u"type", property.PropertyType);
   xml.Flag(u"required", property.Required);
   xml.Flag(u"encrypted", property.Encrypted);
-  if (property.PropertyType == TKWUserActionPropertyType::ptString) {
+  const bool isText = property.PropertyType == TKWUserActionPropertyType::ptString;
+  if (isText || !xml.IsWriting()) {
     int subtype = int(property.StringPropertySubtype);
     xml.Number(u"stringsubtype", subtype, 0);
-    if (subtype >= 0 && subtype <= int(stKWVariable)) {
+    if (isText && subtype >= 0 && subtype <= int(stKWVariable)) {
       property.StringPropertySubtype = TKWStringPropertySubtype(subtype);
     }
     if (property.StringPropertySubtype == stFilePath) xml.Text(u"filefilter", property.FileFilter);
@@ -158,6 +182,7 @@ void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
   xml.Text(u"defaultvalue", property.DefaultValue);
   xml.Text(u"category", property.Category);
   xml.Text(u"alias", property.Alias);
+  xml.ComplainOfOtherAttributes();
 }
 
 void MapEvent(TElement& xml, TKWUserActionEventDef& event) {
@@ -182,6 +207,11 @@ void MapScript(TElement& xml, TKWUserScriptDef& script) {
   }
   script.ScriptType = TKWScriptType(type);
   xml.Text(u"scriptcode", script.Script);
+  const bool hasText = !Trim(xml.GetNode().GetText()).empty();
+  if (!xml.IsWriting() && script.Script.empty() && hasText) {
+    xml.Complain(
+        Format(u"Script [%s] is not in <scriptcode><![CDATA[...]]></scriptcode>", script.Name));
+  }
 }
 
 void MapControlEvent(TElement& xml, TKWUserActionControlEventDef& event) {
@@ -278,6 +308,7 @@ void MapAction(TElement& xml, TKWUserActionDef& action) {
   xml.Attribute(u"uilanguage", action.UIScriptLanguage, TForm::Raw);
   xml.Attribute(u"quickhelpfilename", action.QuickHelpFilename);
   xml.Number(u"helptopicid", action.HelpTopicID);
+  xml.ComplainOfOtherAttributes();
   xml.Child(u"properties").Children(u"property", action.Properties, MapProperty);
   xml.Child(u"events").Children(u"event", action.Events, MapEvent);
   xml.Child(u"propertypages").Children(u"propertypage", action.PropertyPages, MapOwnPage);
@@ -289,7 +320,13 @@ void MapAction(TElement& xml, TKWUserActionDef& action) {
   action.CreateDefaultScripts();
   std::vector<TKWUserScriptDef> scripts;
   xml.Child(u"scripts").Children(u"script", scripts, MapScript);
-  for (const auto& script : scripts) action.SetScript(script);
+  for (auto script = scripts.begin(); script != scripts.end(); ++script) {
+    const auto isSame = [&](const auto& other) { return SameText(other.Name, script->Name); };
+    if (std::any_of(scripts.begin(), script, isSame)) {
+      xml.Complain(Format(u"There is more than one script [%s] in the action", script->Name));
+    }
+    action.SetScript(*script);
+  }
 }
 
 void MapPropertySet(TElement& xml, TKWUserPropertySetDef& set) {
@@ -399,17 +436,18 @@ void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
   root.Attribute(u"copyright", package.Copyright);
   root.Child(u"propertypages").Children(u"propertypage", package.PropertyPages, MapSharedPage);
   for (const TXMLNode node : root.GetNode()) {
-    TElement element(node, false);
     if (node.GetName() == u"action") {
       const auto action = New<TKWUserActionDef>(package.FileName);
+      TElement element(node, false, &action->Unread);
       MapAction(element, *action);
       if (action->Enabled || reading.WithDisabled) package.Actions.push_back(action);
     } else if (node.GetName() == u"propertyset") {
-      MapPropertySet(element, *package.PropertySets.emplace_back(
-                                  New<TKWUserPropertySetDef>(package.FileName)));
+      const auto set = New<TKWUserPropertySetDef>(package.FileName);
+      TElement element(node, false, &set->Unread);
+      MapPropertySet(element, *package.PropertySets.emplace_back(set));
     }
   }
-  TElement options = root.Child(u"options");
+  TElement options(root.GetNode().GetChild(u"options"), false, &package.Options->Unread);
   if (options.GetNode()) MapOptions(options, *package.Options);
   package.LastLoaded = Now();
 }

@@ -135,7 +135,12 @@ bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
   const auto call = NewCall(u"OnExecute", context);
   if (!call->HasText()) LogError(u"Action OnExecute Script is empty!");
   const auto answer = Run(*call);
-  if (IsOfType(DecisionAction)) return answer && Decide(IsTrue(answer));
+  if (IsOfType(DecisionAction)) {
+    if (answer && answer->GetType() == varEmpty) {
+      LogWarning(u"OnExecute has returned neither true nor false. The children run.");
+    }
+    return answer && Decide(IsTrue(answer));
+  }
   return IsTrue(answer);
 }
 
