@@ -67,9 +67,14 @@ template <class TLexer, class TErrorType> class TBaseParser {
   void ReportError(TErrorType type, const TTextPositionRange& range, StringView tokenText,
                    StringView extra = {}) {
     if (!FErrors.empty() && FErrors.back().Range.End.Offset > range.Start.Offset) return;
-    const String description = u"[Expression Error]: " + GetErrorString(type, tokenText, extra) +
-                               u" " + ParseErrorContext(FText, FPrevToken, FCurrentToken);
+    const String description =
+        u"[Expression Error]: " + GetErrorString(type, tokenText, extra) + GetErrorContext();
     FErrors.push_back({description, range, type});
+  }
+
+  /// What stands around the error.
+  virtual String GetErrorContext() const {
+    return u" " + ParseErrorContext(FText, FPrevToken, FCurrentToken);
   }
 
   /// Lives in each rule that may contain itself, so that no text exhausts the stack.

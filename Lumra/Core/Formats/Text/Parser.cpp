@@ -21,6 +21,10 @@ String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText
                                             u"endscript", u"CRLF",  u"= or > or CRLF", u"Text"};
   if (type == ProjectClassNotFound) return u"Could not load the project seralization class.";
   if (type == ExpectedQuotes) return u"A value with blanks stands in double quotes.";
+  // Any word could be part of a password.
+  if (Expect(tkText) || Expect(tkQuotedText)) {
+    return Format(u"Expected %s but got other text.", Expected[int(type)]);
+  }
   return Format(u"Expected %s but got \"%s\".", Expected[int(type)], tokenText);
 }
 

@@ -45,6 +45,8 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
  private:
   String GetErrorString(TDSLParserErrorType type, StringView tokenText,
                         StringView extra) const override;
+  /// It could be part of a password.
+  String GetErrorContext() const override { return {}; }
   bool Fail(TDSLParserErrorType type);
 
   void SkipWhiteSpace();
@@ -67,7 +69,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
 
   Ref<TSerializableObject> FProject;
   int FMissingEnds = 0;
-  int FWordLine = 0;  // of the last value that is a word
+  int FWordLine = 0;           // of the last value that is a word
   bool FHasScriptEnds = true;  // as far as is known, "endscript" still comes alone on a line
 };
 

@@ -315,6 +315,7 @@ end)");
   EXPECT_EQ(other->Token, u"secret");
 }
 
+/// And with nothing of a value, which could be a password.
 TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
   const String start = u"Exception: Error parsing project. Errors Reported: ";
   const auto error = [](int number, StringView place, StringView text) {
@@ -324,40 +325,24 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
     StringView Text;
     String Errors;
   } cases[] = {
-      {u"project\nbegin\n  name =\nend",
-       error(1, u"[3],[9]",
-             u"Expected Text but got \"CRLF\". [project\r\nbegin\r\n  name =\u2038\r\nend]")},
+      {u"project\nbegin\n  name =\nend", error(1, u"[3],[9]", u"Expected Text but got \"CRLF\".")},
       {u"project\nbegin\nname = ls -l\nend",
-       error(1, u"[3],[13]",
-             u"A value with blanks stands in double quotes. "
-             u"[ject\r\nbegin\r\nname = ls -l\u2038\r\nend]")},
-      {u" project", error(1, u"[1],[9]", u"Expected project but got \"\". [ project\u2038]")},
-      {u"project\nname = x",
-       error(1, u"[2],[1]", u"Expected begin but got \"name\". [project\r\n\u2038name = x]")},
+       error(1, u"[3],[13]", u"A value with blanks stands in double quotes.")},
+      {u" project", error(1, u"[1],[9]", u"Expected project but got \"\".")},
+      {u"project\nname = x", error(1, u"[2],[1]", u"Expected begin but got other text.")},
       {u"project\nbegin\nname x",
-       error(1, u"[3],[6]",
-             u"Expected = or > or CRLF but got \"x\". [project\r\nbegin\r\nname \u2038x]")},
-      {u"project\nbegin\nend x",
-       error(1, u"[3],[5]", u"Expected CRLF but got \"x\". [project\r\nbegin\r\nend \u2038x]")},
-      {u"project\nbegin\n=",
-       error(1, u"[3],[1]", u"Expected end but got \"=\". [project\r\nbegin\r\n\u2038=]")},
-      {u"project\nbegin\nx >\nend",
-       error(1, u"[4],[1]",
-             u"Expected beginscript but got \"end\". [project\r\nbegin\r\nx >\r\n\u2038end]")},
+       error(1, u"[3],[6]", u"Expected = or > or CRLF but got other text.")},
+      {u"project\nbegin\nend x", error(1, u"[3],[5]", u"Expected CRLF but got other text.")},
+      {u"project\nbegin\n=", error(1, u"[3],[1]", u"Expected end but got \"=\".")},
+      {u"project\nbegin\nx >\nend", error(1, u"[4],[1]", u"Expected beginscript but got \"end\".")},
       {u"project\nbegin\nx > beginscript",
-       error(1, u"[3],[16]",
-             u"Expected endscript but got \"\". [roject\r\nbegin\r\nx > beginscript\u2038]")},
+       error(1, u"[3],[16]", u"Expected endscript but got \"\".")},
       // Else all that follows would be lost without a word.
-      {u"project\nbegin\nname = \"x\nend",
-       error(1, u"[3],[8]",
-             u"Expected Text but got \"\"\". [project\r\nbegin\r\nname = \u2038\"x\r\nend]")},
+      {u"project\nbegin\nname = \"x\nend", error(1, u"[3],[8]", u"Expected Text but got \"\"\".")},
       // The value of an unknown property is no reason to stop.
       {u"project\nbegin\nx =\nname y",
-       error(1, u"[3],[4]",
-             u"Expected Text but got \"CRLF\". [project\r\nbegin\r\nx =\u2038\r\nname y]") +
-           error(2, u"[4],[6]",
-                 u"Expected = or > or CRLF but got \"y\". "
-                 u"[roject\r\nbegin\r\nx =\r\nname \u2038y]")},
+       error(1, u"[3],[4]", u"Expected Text but got \"CRLF\".") +
+           error(2, u"[4],[6]", u"Expected = or > or CRLF but got other text.")},
   };
   for (const auto& [text, errors] : cases) {
     EXPECT_EQ(MessageOf([&] { Load(Text(text)); }), start + errors) << ToUtf8(text);
