@@ -455,7 +455,8 @@ TEST_F(VBScriptProjects, LogTheSameInOtherLanguages) {
        u"KWVariables.Version += 'b'\n"
        u"for i in range(1, KWVariables.Retries + 1): "
        u"Action.SendLogMessage(f'{KWVariables.Version} {i * 1.5:g}')\n"
-       u"true = True"},
+       u"true = True\n"
+       u"if true:"},  // what the project has behind the script is written deeper
   };
   for (const auto& [language, script] : scripts) {
     EXPECT_EQ(RunScript(script, language),

@@ -204,6 +204,15 @@ static bool HoldsNextScript(StringView body, size_t column) {
   return false;
 }
 
+/// What a script loses that was written deeper than the words around it. One that was pasted is not
+/// deep enough, and must not lose what its language may need.
+static size_t SharedIndentation(StringView body, size_t limit) {
+  for (const StringView line : SplitStr(body)) {
+    if (!Trim(line).empty()) limit = std::min(limit, line.find_first_not_of(u' '));
+  }
+  return limit;
+}
+
 bool TDSLParser::ReadScript(String& script) {
   SkipBlanks();
   if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
@@ -226,10 +235,12 @@ bool TDSLParser::ReadScript(String& script) {
   if (HoldsNextScript(body, column)) {
     Complain(u"Another script begins in this one. Is its \"endscript\" misspelt?");
   }
+  const size_t limit = column + 1, margin = SharedIndentation(body, limit);
+  size_t removed = limit;  // nothing needs its first line deeper than others
   for (StringView line : SplitStr(body)) {
-    const size_t indentation = std::min(line.find_first_not_of(u' '), line.size());
-    line.remove_prefix(std::min<size_t>(indentation, column + 1));
+    line.remove_prefix(std::min({line.find_first_not_of(u' '), line.size(), removed}));
     script.append(line).append(LineBreak);
+    removed = margin;
   }
   script.resize(script.size() - LineBreak.size());
   return true;
