@@ -494,8 +494,8 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
   settings.StartDir = program.StartDir;
   settings.Environment = program.Environment;
   settings.WaitForCompletion = program.WaitForCompletion;
-  settings.RedirectStdOut = program.RedirectStdOut;
-  settings.RedirectStdErr = program.RedirectStdErr;
+  const bool isCaptured = program.RedirectStdOut || program.RedirectStdErr;
+  settings.RedirectStdOut = settings.RedirectStdErr = isCaptured;
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");
   if (!program.HasUserAndEncoding) {
@@ -510,24 +510,25 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
     SetVariable(variable, u"");  // what the last run has left goes
   }
   FProgramContext = &context;
+  FProgram = &program;
+  FCollected = New<TStringList>();
   const TAtExit end([&] {
     FProgramContext = nullptr;
+    FProgram = nullptr;
     FOutput = {};
+    FCollected = nullptr;
   });
   const auto process = TProcess::NewProcess();
-  const bool isCaptured =
-      program.WaitForCompletion && (program.RedirectStdOut || program.RedirectStdErr);
-  if (program.LiveCapture || !isCaptured) {
-    process->Execute(settings, program.LiveCapture ? this : nullptr);
-    if (!program.LiveCapture && program.TellsOfNoOutput) {
-      OnProgramOutput(context, {}, TOutputKind::Output);
-    }
+  const bool isMixed = program.RedirectStdOut && program.RedirectStdErr && !program.LiveCapture;
+  if (isMixed && program.WaitForCompletion) {
+    process->ExecuteAndCapture(settings, *FCollected);
   } else {
-    const auto lines = New<TStringList>();
-    process->ExecuteAndCapture(settings, *lines);
-    for (const auto& [line, _] : *lines) KeepOutput(line);
-    if (program.TellsOfNoOutput || lines->GetCount() > 0) {
-      OnProgramOutput(context, lines->GetText(),
+    process->Execute(settings, isCaptured ? this : nullptr);
+  }
+  if (!program.LiveCapture) {
+    for (const auto& [line, _] : *FCollected) KeepOutput(line);
+    if (program.TellsOfNoOutput || FCollected->GetCount() > 0) {
+      OnProgramOutput(context, FCollected->GetText(),
                       program.RedirectStdErr ? TOutputKind::Both : TOutputKind::Output);
     }
   }
@@ -550,9 +551,17 @@ void TKWBaseUserAction::KeepOutput(StringView line) {
 }
 
 void TKWBaseUserAction::AddLines(const String& text, TOutputKind kind) {
+  const bool isOutput = kind == TOutputKind::Output;
+  const bool isWanted = isOutput ? FProgram->RedirectStdOut : FProgram->RedirectStdErr;
   for (const StringView line : SplitStr(text)) {
-    if (kind == TOutputKind::Output) KeepOutput(line);
-    OnProgramOutput(*FProgramContext, String(line), kind);
+    if (!isWanted) {
+      LogInfo(String(line));  // and not past the log, which hides secrets
+    } else if (!FProgram->LiveCapture) {
+      FCollected->Add(String(line));
+    } else {
+      if (isOutput) KeepOutput(line);
+      OnProgramOutput(*FProgramContext, String(line), kind);
+    }
   }
 }
 

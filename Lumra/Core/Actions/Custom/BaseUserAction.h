@@ -20,8 +20,8 @@ struct TCustomProgram : TCustomProgramOptions {
 
 /// The base of actions whose type a package defines. It has the values of the properties that the
 /// definition tells of, and takes the action through what its base type does: work, a decision, a
-/// loop, a program. Descendants know how to reach the implementation. Files are read before the type
-/// is known, so each has the settings of a program, and hides them if it runs none.
+/// loop, a program. Descendants know how to reach the implementation. Files are read before the
+/// type is known, so each has the settings of a program, and hides them if it runs none.
 class TKWBaseUserAction : public TKWMultiExecAction,
                           public virtual ISerializeAs,
                           public virtual ICustomPropertyObject,
@@ -172,7 +172,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
 
   // While a program runs.
   TCustomActionContext* FProgramContext = nullptr;
-  String FOutput;  // for a variable
+  const TCustomProgram* FProgram = nullptr;
+  String FOutput;               // for a variable
+  Ref<TStringList> FCollected;  // until the program ends
 };
 
 }  // namespace Lumra
