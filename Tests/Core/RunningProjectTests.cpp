@@ -118,6 +118,24 @@ TEST_F(RunningProject, DoesNotOverwriteWhatSomebodyHasChangedMeanwhile) {
   EXPECT_EQ(ReadText(u"A.kwp8"), "edited");
 }
 
+TEST_F(RunningProject, SavesNoSecretThatItHasPutIntoTheProject) {
+  const auto define = [](StringView value) {
+    return u"action.variable.define; begin; kwvariable = New; defaultvalue = " + String(value) +
+           u"; expandexpressionbeforesetting = true; end; ";
+  };
+  const StringView password =
+      u"variable; begin; name = P; variabletype = btPassword; defaultvalue = savedpw42; end; ";
+  const String save = u"action.saveproject; begin; end; ";
+  Write(u"A.kwp8", {}, define(u"%P%") + save, password);
+  EXPECT_THAT(LogOf(u"A.kwp8"),
+              Contains(u"E Not saved, since the file would show a secret that this run has put "
+                       u"there:\r\ndefaultvalue = *****"));
+  EXPECT_THAT(ReadText(u"A.kwp8"), Not(HasSubstr("projectid")));
+  // Its author has it there in the clear.
+  Write(u"A.kwp8", {}, define(u"savedpw42") + save, password);
+  EXPECT_THAT(LogOf(u"A.kwp8"), Contains(u"S Saved project file to " + GetPath(u"A.kwp8")));
+}
+
 TEST_F(RunningProject, SavesItsOwnVariablesAndNotThoseOfTheIncludingOne) {
   Write(u"B.kwp8", {u"Both", u"OfB"}, u"action.saveproject; begin; end; ");
   Write(u"A.kwp8", {u"Both", u"OfA"}, Include(u"B.kwp8"));
