@@ -84,18 +84,20 @@ void TKWProjectInfo::ApplyProjectProperties(const String& author, const String& 
   FMemory.LastBuildState = lastBuildState;
 }
 
-/// Before the encrypted value of what is no password but holds one.
+/// Before each encrypted value, as the type of its variable may change.
 static constexpr StringView SecretMark = u"{[ENCRYPTED]}";
 
 static bool IsMarked(StringView text) { return text.starts_with(SecretMark); }
 
-static String Encrypt(TCryptoAlgorithm algorithm, const String& text, bool isMarked) {
-  return String(isMarked ? SecretMark : u"") + TCryptoUtils::EncryptString(algorithm, text);
+static String Encrypt(TCryptoAlgorithm algorithm, const String& text) {
+  return String(SecretMark) + TCryptoUtils::EncryptString(algorithm, text);
 }
 
-static String Decrypt(TCryptoAlgorithm algorithm, StringView text) {
-  if (IsMarked(text)) text.remove_prefix(SecretMark.size());
-  return TCryptoUtils::DecryptString(algorithm, text);
+/// Without the mark it is of an earlier version, or of a time when the variable was no password.
+static String Decrypt(TCryptoAlgorithm algorithm, const String& kept) {
+  return IsMarked(kept)
+             ? TCryptoUtils::DecryptString(algorithm, StringView(kept).substr(SecretMark.size()))
+             : TCryptoUtils::ReadSecret(algorithm, kept);
 }
 
 void TKWProjectInfo::ChangeCipher(TCryptoAlgorithm from, TCryptoAlgorithm to,
@@ -106,8 +108,7 @@ void TKWProjectInfo::ChangeCipher(TCryptoAlgorithm from, TCryptoAlgorithm to,
     String& text = entry.second;
     const auto variable = variables.GetVariable(name);
     const bool isSecret = IsMarked(text) || (variable && variable->GetIsPassword());
-    if (isSecret)
-      ComplainOfFailure(name, [&] { text = Encrypt(to, Decrypt(from, text), IsMarked(text)); });
+    if (isSecret) ComplainOfFailure(name, [&] { text = Encrypt(to, Decrypt(from, text)); });
   }
 }
 
@@ -122,7 +123,7 @@ static String GetPersistentText(IVariable& variable) {
 /// Of actions and property sets, whatever the cipher of the project.
 static String HideInFile(const String& value) {
   const bool hasSecret = HidePasswords(value) != value;
-  return hasSecret ? Encrypt(TCryptoAlgorithm::AES256, value, true) : value;
+  return hasSecret ? Encrypt(TCryptoAlgorithm::AES256, value) : value;
 }
 
 static String ReadFromFile(const String& kept) {
@@ -132,8 +133,8 @@ static String ReadFromFile(const String& kept) {
 /// As the file holds it.
 static String GetKeptText(TCryptoAlgorithm algorithm, IVariable& variable) {
   const String text = GetPersistentText(variable);
-  const bool hasSecret = !variable.GetIsPassword() && HidePasswords(text) != text;
-  return hasSecret || variable.GetIsPassword() ? Encrypt(algorithm, text, hasSecret) : text;
+  const bool hasSecret = variable.GetIsPassword() || HidePasswords(text) != text;
+  return hasSecret ? Encrypt(algorithm, text) : text;
 }
 
 void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
@@ -155,7 +156,10 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
     const String name = variable->GetName();
     // A project that is included sees variables of the other one, which keeps them itself.
     if (variable->GetIsProxy() || !variable->GetHasValue()) {
-      if (const auto kept = former.find(name); kept != former.end()) values.insert(*kept);
+      const auto kept = former.find(name);
+      if (kept == former.end()) continue;
+      const bool isOpen = variable->GetIsPassword() && !IsMarked(kept->second);
+      values[name] = isOpen ? Encrypt(algorithm, Decrypt(algorithm, kept->second)) : kept->second;
     } else if (variable->CanConvertToString()) {
       values[name] = GetKeptText(algorithm, *variable);
     }
@@ -208,7 +212,8 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   if (fileName.empty() || variable.GetVariableScope() != TVariableScope::vtProject) return change();
   TFileMutex mutex;
   mutex.Acquire(fileName);
-  const bool isUnchanged = FindKnownValue(name) == GetKeptText(algorithm, variable);
+  const bool isUnchanged =
+      !variable.GetHasValue() || FindKnownValue(name) == GetKeptText(algorithm, variable);
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
   change();
