@@ -337,7 +337,16 @@ void TVariableNamespace::AddSystemVariable(const TVariableDefinition& definition
   system->AddVariable(definition);
 }
 
+bool TVariableNamespace::TakeKeptValue(IVariable& variable) const {
+  const auto project = variable.GetIsPersistent() ? GetProject() : nullptr;
+  const auto kept = project ? project->GetProjectInfo() : nullptr;
+  return kept && kept->LoadPersistentVariable(project->GetCryptoAlgorithm(), variable);
+}
+
 void TVariableNamespace::RemoveVariable(StringView name) {
+  // The project forgets it with the next save, but an editor may put the variable back.
+  const auto variable = GetVariable(name);
+  if (variable && !variable->GetHasValue()) TakeKeptValue(*variable);
   Ref<IVariable> former;
   const std::lock_guard lock(FLock);
   const auto entry = FVariables.find(name);
@@ -420,10 +429,7 @@ String TVariableNamespace::ResetVariable(IVariable& variable, IVariableAntiRecur
   } catch (const EVariableResetException& failure) {
     error = failure.GetMessage();
   }
-  const auto project = variable.GetIsPersistent() ? GetProject() : nullptr;
-  const auto kept = project ? project->GetProjectInfo() : nullptr;
-  const bool isKept = kept && kept->LoadPersistentVariable(project->GetCryptoAlgorithm(), variable);
-  return isKept ? String() : error;
+  return TakeKeptValue(variable) ? String() : error;
 }
 
 /// Left with its references, the variable tells whoever needs it of the error. Without them a path

@@ -96,6 +96,8 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   Ref<TVariableNamespace> NewBeside() const;
   void ChangeVariable(StringView name, const Variant& value,
                       const std::function<std::optional<Variant>(IVariable&)>& change);
+  /// False when the project has kept no value that the variable can take.
+  bool TakeKeptValue(IVariable& variable) const;
   String ResetVariable(IVariable& variable, IVariableAntiRecursion& guard,
                        const TVariableExpanderFunc& expander) const;
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,

@@ -65,11 +65,6 @@ void TCustomVariable::SetName(const String& name) {
   if (!nameSpace || nameSpace->GetVariable(GetName()) != self) return Set(&TData::Name, name);
   const auto other = nameSpace->GetVariable(name);
   if (other && other != self) throw Exception(u"There is a variable " + name + u" already.");
-  // What the project keeps goes by the name.
-  const auto project = GetIsPersistent() && !GetHasValue() ? nameSpace->GetProject() : nullptr;
-  if (const auto info = project ? project->GetProjectInfo() : nullptr) {
-    info->LoadPersistentVariable(project->GetCryptoAlgorithm(), *this);
-  }
   nameSpace->RemoveVariable(GetName());
   Set(&TData::Name, name);
   nameSpace->AddVariable(self);
