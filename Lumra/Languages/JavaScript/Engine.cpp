@@ -57,6 +57,7 @@ class TJavaScript : public IScriptLanguage {
   TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
   Variant Evaluate(const TSourceText& source, JSStringRef number);
   template <class F> Variant Run(const TSourceText* evaluated, F body);
+  JSValueRef TakeRejection();
   [[noreturn]] void RaiseError(JSValueRef thrown, const TSourceText* evaluated);
   int FindErrorLine(StringView text);
   int FindErrorColumn(StringView text, int line);
@@ -69,6 +70,8 @@ class TJavaScript : public IScriptLanguage {
   static JSValueRef GetName(JSContextRef, JSObjectRef scope, JSStringRef name, JSValueRef* thrown);
   static bool SetName(JSContextRef, JSObjectRef global, JSStringRef name, JSValueRef value,
                       JSValueRef* thrown);
+  static JSValueRef NoteRejection(JSContextRef, JSObjectRef, JSObjectRef, size_t count,
+                                  const JSValueRef* promiseAndReason, JSValueRef*);
 
   const JSContextGroupRef FGroup;
   std::unique_ptr<TContext> FUsed;        // made when it is needed
@@ -87,6 +90,7 @@ class TJavaScript : public IScriptLanguage {
   bool FHidesProgram = false;
   int FDepth = 0;
   TPlace FThrowPlace;
+  JSValueRef FRejection = nullptr;  // the first reason that nobody has handled, kept for Run
 };
 
 /// With which the engine stops its threads. It would take one that hosts use, and end the process
@@ -195,6 +199,8 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
   // an Enumerator for collections, a VBArray for arrays and getVarDate for dates.
   const JSObjectRef newer = JSObjectMake(context, nullptr, nullptr);
   JSObjectSetPrototype(context, scope, newer);
+  JSGlobalContextSetUnhandledRejectionCallback(
+      context, JSObjectMakeFunctionWithCallback(context, nullptr, NoteRejection), nullptr);
   const TText setUp(
       uR"((function(global, newer) {
     var older = ('Object Function Array String Boolean Number Date RegExp Error EvalError ' +
@@ -336,10 +342,31 @@ template <class F> Variant TJavaScript::Run(const TSourceText* evaluated, F body
     int& Depth;
   } nesting(FDepth);
   try {
-    return FBridge->FromScript(body());
+    const JSValueRef result = body();
+    if (const JSValueRef reason = TakeRejection()) throw TThrown{reason};
+    return FBridge->FromScript(result);
   } catch (const TThrown& thrown) {
+    TakeRejection();  // what comes after the first error tells nothing new
     RaiseError(thrown.Value, evaluated);
   }
+}
+
+/// Else an asynchronous function could fail without a word.
+JSValueRef TJavaScript::NoteRejection(JSContextRef context, JSObjectRef, JSObjectRef, size_t count,
+                                      const JSValueRef* promiseAndReason, JSValueRef*) {
+  const auto self =
+      static_cast<TJavaScript*>(JSObjectGetPrivate(JSContextGetGlobalObject(context)));
+  if (self && !self->FRejection && count > 1) {
+    self->FRejection = promiseAndReason[1];
+    JSValueProtect(context, self->FRejection);
+  }
+  return JSValueMakeUndefined(context);
+}
+
+JSValueRef TJavaScript::TakeRejection() {
+  const JSValueRef reason = std::exchange(FRejection, nullptr);
+  if (reason) JSValueUnprotect(FContext, reason);
+  return reason;
 }
 
 void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {

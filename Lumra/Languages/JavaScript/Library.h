@@ -15,6 +15,10 @@ using JSWeakRef = struct OpaqueJSWeak*;
 JSWeakRef JSWeakCreate(JSContextGroupRef, JSObjectRef);
 JSObjectRef JSWeakGetObject(JSWeakRef);
 void JSWeakRelease(JSContextGroupRef, JSWeakRef);
+/// Calls the function with each promise that was rejected and that nobody handles, and with the
+/// reason. By then the script has ended, and whatever it had put off as well.
+void JSGlobalContextSetUnhandledRejectionCallback(JSGlobalContextRef, JSObjectRef function,
+                                                  JSValueRef* thrown);
 /// Before all else.
 bool JSConfigureSignalForGC(int signal);
 /// Else it would also collect on a thread with an event loop, while the script is elsewhere.

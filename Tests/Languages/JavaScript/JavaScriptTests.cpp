@@ -148,6 +148,18 @@ TEST_F(JavaScript, TellsKindAndPlaceOfErrors) {
   });
 }
 
+TEST_F(JavaScript, TellsWhatAsynchronousFunctionsThrow) {
+  ExpectResults({
+      {u"async function f() { await 1; Fail('lost') } f(); 1", u"EConvertError: lost @1:35"},
+      {u"Promise.resolve().then(function() { throw 'lost' }); 1", u": lost @1:42"},
+      {u"Promise.reject(1).catch(function() {}); 2", u"2"},
+      {u"async function g() { try { await Promise.reject(1) } catch (e) {} } g(); 3", u"3"},
+  });
+  FLanguage->Load(u"async function Execute() { await 1; Fail('lost') }");
+  EXPECT_EQ(Call(u"Execute"), u"EConvertError: lost @1:41");
+  EXPECT_EQ(Eval(u"4"), u"4");
+}
+
 TEST_F(JavaScript, TakesTextsThatOnlyLookLikeOlderForms) {
   ExpectResults({
       {u"var o = {throw: 1}; o.throw", u"1"},
