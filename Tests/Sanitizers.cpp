@@ -4,7 +4,7 @@
 
 /// Memory that it and other runtimes keep until the process ends.
 extern "C" const char* __lsan_default_suppressions() {
-  return "leak:libjavascriptcoregtk\nleak:libpython3\nleak:libmono";
+  return "leak:libjavascriptcoregtk\nleak:libpython3\nleak:libmono\nleak:libcrypto";
 }
 // A library that is loaded later has its thread-local variables where both sanitizers err.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
