@@ -202,12 +202,16 @@ static class Values {
 // What managed code writes to the console goes to the log of the action whose context it was called
 // with, line by line. Threads that it starts belong to that call, and write nowhere after its end.
 sealed class ActionLog : IDisposable {
-  static readonly AsyncLocal<ActionLog> current = new AsyncLocal<ActionLog>();
+  static readonly AsyncLocal<ActionLog> current =
+      new AsyncLocal<ActionLog>(change => last = change.CurrentValue ?? change.PreviousValue);
+  // Of this thread: when the runtime tells of the error that has ended it, there is no current one.
+  [ThreadStatic] static ActionLog last;
 
   readonly ActionLog outer = current.Value;
   readonly Reference context;
   readonly string[] begun = {"", ""};  // lines of output and of errors
   bool hasEnded;
+  Exception threadError;
 
   public ActionLog(Reference context) {
     this.context = context ?? outer?.context;
@@ -215,6 +219,21 @@ sealed class ActionLog : IDisposable {
   }
 
   public static void Write(string text, bool isError) { current.Value?.WriteLines(text, isError); }
+
+  // Of a thread that managed code has started. The call that it belongs to fails, if it is not over.
+  public static void NoteThreadError(Exception error) {
+    if (last != null && !last.hasEnded) {
+      last.threadError = error;
+      return;
+    }
+    using (var errors = new StreamWriter(Console.OpenStandardError())) {
+      errors.WriteLine("A thread of managed code has failed after the end of its action: " + error);
+    }
+  }
+
+  public void CheckThreads() {
+    if (threadError != null) throw new TargetInvocationException(threadError);
+  }
 
   public void Dispose() {
     current.Value = outer;
@@ -316,8 +335,9 @@ public sealed class Domain : MarshalByRefObject {
       // The context comes first, where there is one.
       var hasContext = parameters.Length > 0 && parameters[0].ParameterType.Name.EndsWith("Context");
       object result;
-      using (new ActionLog(hasContext ? Values.FindReference(arguments[0]) : null)) {
+      using (var log = new ActionLog(hasContext ? Values.FindReference(arguments[0]) : null)) {
         result = method.Invoke(target, arguments);
+        log.CheckThreads();
       }
       // Only what is passed by reference can have changed.
       var left = arguments.Select((value, i) => parameters[i].ParameterType.IsByRef ? value : null);
@@ -351,6 +371,8 @@ public sealed class Domain : MarshalByRefObject {
     this.folders = folders;
     Console.SetOut(new ConsoleWriter(false));
     Console.SetError(new ConsoleWriter(true));
+    domain.UnhandledException +=
+        (sender, thrown) => ActionLog.NoteThreadError((Exception)thrown.ExceptionObject);
     domain.AssemblyResolve += (sender, wanted) => Resolve(new AssemblyName(wanted.Name).Name);
   }
 

@@ -315,6 +315,8 @@ void StartRuntime() {
                          reinterpret_cast<void*>(InvokeProgram));
   mono_add_internal_call("Lumra.ManagedScriptHost.Program::Release",
                          reinterpret_cast<void*>(ReleaseProgram));
+  // Of a thread of managed code, which Host.cs has told of. The runtime would end the process.
+  mono_install_unhandled_exception_hook([](MonoObject*, void*) { mono_thread_exit(); }, nullptr);
   mono_add_internal_call("System.Environment::Exit", reinterpret_cast<void*>(RefuseExit));
   MonoAssembly* const host = mono_domain_assembly_open(RootDomain, path.c_str());
   if (!host) throw Exception(u"Managed code cannot run without " + FromUtf8(path));

@@ -78,6 +78,10 @@ TEST_F(DotNetAction, TellsWhereItsObjectHasFailed) {
   EXPECT_EQ(log[1], u"E Source     : ManagedActions");
   EXPECT_THAT(ToUtf8(log[2]), HasSubstr("E StackTrace :   at Acme.UserActions.Worker.Execute"));
 
+  const auto logOfThread = RunNet(u"thread-fails");
+  ASSERT_FALSE(logOfThread.empty());
+  EXPECT_THAT(ToUtf8(logOfThread[0]), HasSubstr("thread boom"));
+
   Load(u"Iterator Action", u"Worker");
   EXPECT_THAT(RunNet(u"x"), ElementsAre(u"E Error executing Action : Action does not implement the "
                                         u"ICustomIteratorAction interface"));

@@ -15,6 +15,12 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
   public bool Execute(ICustomActionExecuteContext context) {
     string source = context.Properties.GetAsString("Source");
     if (source == "fail") throw new InvalidOperationException("boom");
+    if (source == "thread-fails") {
+      var failing = new Thread(() => { throw new InvalidOperationException("thread boom"); });
+      failing.Start();
+      failing.Join();
+      return true;
+    }
     if (source == "print") {
       Console.Write("be");
       Console.WriteLine("gun\n" + context.Properties.GetAsString("Variable"));
