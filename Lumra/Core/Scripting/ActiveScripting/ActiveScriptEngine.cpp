@@ -40,6 +40,20 @@ std::vector<String> DescribeError(const String& scriptName, const TScriptText& t
   return messages;
 }
 
+/// Authors write "Condition = …", as functions of VBScript give their results. In an expression
+/// that would compare. All else keeps its place.
+String HideResultName(StringView name, String text) {
+  const size_t start = text.find_first_not_of(u" \t\r\n");
+  if (start == String::npos || !SameText(StringView(text).substr(start, name.size()), name)) {
+    return text;
+  }
+  const size_t equals = text.find_first_not_of(u" \t", start + name.size());
+  if (equals != String::npos && text[equals] == u'=') {
+    text.replace(start, equals + 1 - start, equals + 1 - start, u' ');
+  }
+  return text;
+}
+
 }  // namespace
 
 void TKWActiveScriptEngine::SetAction(const Ref<IKWAction>& action) {
@@ -89,7 +103,11 @@ bool TKWActiveScriptEngine::Evaluate(StringView scriptName) {
     throw Exception(Format(u"Script : %s: not found in action : %s", scriptName,
                            action->InternalGetActionName()));
   }
-  return EvaluateScript(script->GetScript());
+  Prepare({});
+  const bool isKnown = FNames->GetIDOfName(script->GetName()) != IDispatch::UnknownMember;
+  const bool canGiveResult = &GetEngineClass() == &VBScriptEngineClass() && !isKnown;
+  return EvaluateScript(canGiveResult ? HideResultName(script->GetName(), script->GetScript())
+                                      : script->GetScript());
 }
 
 bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
