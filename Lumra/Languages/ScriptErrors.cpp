@@ -45,6 +45,7 @@ static constexpr std::pair<int, const char16_t*> Texts[] = {
     {440, u"Automation error"},
     {445, u"Object doesn't support this action"},
     {446, u"Object doesn't support named arguments"},
+    {447, u"Object doesn't support current locale setting"},
     {448, u"Named argument not found"},
     {449, u"Argument not optional"},
     {450, u"Wrong number of arguments or invalid property assignment"},

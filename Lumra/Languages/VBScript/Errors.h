@@ -21,6 +21,7 @@ enum TErrorNumber {
   InvalidUseOfNull = 94,
   ObjectRequired = 424,
   NoSuchMember = 438,
+  UnknownLocale = 447,
   WrongArgumentCount = 450,
   NotACollection = 451,
   UndefinedVariable = 500,
@@ -71,6 +72,7 @@ struct TFailure {
   int Line = 0,
       Column = 0;  // where it has left the script, or of the wrong text
   String About = {};
+  bool EndsScript = false;  // even one that goes on after errors
 
   /// For the log. Scripts see the mere description.
   String GetMessage() const {

@@ -51,10 +51,11 @@ TValue SetLocale(TMachine& machine, TArgs a) {
   const auto found = std::ranges::find_if(Locales, [&](const TLocale& locale) {
     return name.empty() ? locale.ID == id : SameText(locale.Name.substr(0, name.size()), name);
   });
-  if (found == std::end(Locales)) {
-    machine.SetLocale(id ? id : Locales[0].ID, std::nullopt);
+  if (name.empty() && id == 0) {
+    machine.SetLocale(Locales[0].ID, std::nullopt);
     return before;
   }
+  if (found == std::end(Locales)) Fail(UnknownLocale);
   TFormatSettings formats;
   formats.DateSeparator = found->DateSeparator;
   formats.ShortDateFormat = found->Date;

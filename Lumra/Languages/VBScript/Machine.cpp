@@ -250,7 +250,7 @@ void TMachine::Recover(size_t outermost) {
     const auto next = std::upper_bound(
         statements.begin(), statements.end(), int(FNext - FCode) - 1,
         [](int instruction, const TStatement& statement) { return instruction < statement.Start; });
-    if (frame.GoesOn && !isInterrupted && next != statements.end()) {
+    if (frame.GoesOn && !isInterrupted && !failure.EndsScript && next != statements.end()) {
       FError = failure;
       TValue* const end = frame.Temporaries + frame.Procedure->TemporaryCount;
       for (TValue* cell = frame.Temporaries; cell != end; ++cell) *cell = TValue();

@@ -105,6 +105,15 @@ TValue TMachine::UseMember(const Ref<IDispatch>& object, int member, std::span<T
 void TMachine::RefuseMember(const TInstruction& instruction) const {
   const String owner = NameOf(instruction.B);
   const String& name = FFrames.back().Unit->Program->Names[instruction.D];
+  if (SameText(owner, u"WScript") && SameText(name, u"Quit")) {
+    // To go on would be the opposite of what the author wants.
+    throw TFailure{.Number = NoSuchMember,
+                   .Source = RuntimeSource,
+                   .Description =
+                       u"Scripts of a build have no WScript.Quit. Leave with Exit Sub or "
+                       u"Exit Function, or fail with On Error GoTo 0 and Err.Raise",
+                   .EndsScript = true};
+  }
   Fail(NoSuchMember, owner.empty() ? name : owner + u"." + name);
 }
 
