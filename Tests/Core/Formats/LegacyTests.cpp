@@ -59,11 +59,32 @@ TEST_F(LegacyProject, StartsWithDefaultAndNoLongerWithMain) {
   const auto onFailure = [](const String& className) {
     return Target(u"OnFailure", u"{F}", u"<Object Class=\"" + className + u"\"/>");
   };
+  const auto idOf = [](StringView id) {
+    return Format(u"<Property name=\"%s\" type=\"String\">%s</Property>", u"TargetID", id);
+  };
+  const String callsFailure = Target(
+      u"Main", u"{M}",
+      u"<Object Class=\"TRunActionListAction\"><Property name=\"ActionListID\" type=\"String\">"
+      u"{F}</Property></Object>");
+  const String needsOther =
+      u"<Object Class=\"TTarget\"><Property name=\"Name\" type=\"String\">"
+      u"OnFailure</Property>" +
+      idOf(u"{F}") +
+      u"<Object Class=\"TRootAction\"/><Object Class=\"TTargetDependencies\">"
+      u"<Object Class=\"TTargetDependency\">" +
+      idOf(u"{O}") + u"</Object></Object></Object>";
   const struct {
     String Targets;
     std::vector<String> Names;
     StringView Outline;
   } cases[] = {
+      {callsFailure + empty, {u"Default*", u"OnFailure"}, u"Run Target"},
+      {main + needsOther + Target(u"Other", u"{O}"),
+       {u"Default*", u"Main", u"OnFailure", u"Other"},
+       u"Try(Run Target) Catch(Run Target Stop Run) End"},
+      {Target(u"Default", u"{D}") + Target(u"Default_", u"{E}") + main,
+       {u"Default*", u"Default__", u"Default_"},
+       u""},
       {main + empty, {u"Default*"}, u""},
       {main, {u"Default*"}, u""},
       {main + onFailure(u"TKWDelayAction"),
