@@ -150,7 +150,7 @@ end)"));
 TEST_F(Application, TellsWhyAProjectCannotBeLoaded) {
   const auto errorOf = [](const String& fileName) { return MessageOf([&] { Load(fileName); }); };
   EXPECT_EQ(errorOf(u"none.kwp8"), u"Exception: File : none.kwp8 - does not exist!");
-  EXPECT_EQ(errorOf(Write(u"b.txt", u"project\nbegin\nend")),
+  EXPECT_EQ(errorOf(Write(u"b.txt", u"projects of ours")),
             u"EKWProjectLoadException: Invalid project file format");
   for (const StringView text : {u"project\nbegin\n  name =\nend", u""}) {
     EXPECT_TRUE(errorOf(Write(u"bad.kwp8", text))
@@ -204,6 +204,8 @@ TEST_F(Application, SavesAProjectAndGoesOnWithTheNewFile) {
   EXPECT_EQ(Expand(*application, u"%KWPROJECT%|%KWPROJECTEXT%|%KWPROJECTFILE%"),
             PathOf(u"New.kwp7") + u"|.kwp7|Old");
   EXPECT_EQ(Load(PathOf(u"Copy.kwp8"))->GetProject()->GetName(), u"");
+  EXPECT_TRUE(application->SaveProject(PathOf(u"Copy of today"), false));
+  EXPECT_EQ(Load(PathOf(u"Copy of today"))->GetProject()->GetName(), u"Renamed");
 }
 
 TEST_F(Application, RemembersWhatStandsBesideTheProject) {

@@ -82,4 +82,11 @@ Ref<IProjectReader> TProjectReaderFactory::CreateReader(StringView fileName) {
   return New<TProjectReader>(format);
 }
 
+Ref<IProjectReader> TProjectReaderFactory::CreateReaderOf(StringView fileName) {
+  const TProjectFileFormat format = GetProjectVersion(LowerCase(ExtractFileExt(fileName)));
+  const bool isText = format.Version == pfInvalid &&
+                      IsProjectText(TFileStream(fileName, TFileMode::Read).ReadToEnd());
+  return CreateReader(isText ? u".kwp8" : fileName);
+}
+
 }  // namespace Lumra

@@ -33,6 +33,9 @@ class IProjectReader : public virtual IInterface {
 struct TProjectReaderFactory {
   /// By the extension. Exception when it is not that of a project file.
   static Ref<IProjectReader> CreateReader(StringView fileName);
+  /// By the content where the name is free, such as that of a copy. Saving gives it the text
+  /// format.
+  static Ref<IProjectReader> CreateReaderOf(StringView fileName);
 };
 
 }  // namespace Lumra
