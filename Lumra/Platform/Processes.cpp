@@ -230,24 +230,36 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
 TChildProcess::~TChildProcess() {
   if (FExitCode) return;
   Kill(SIGKILL);
-  GetExitCode();
+  WaitForEnd();
 }
 
+/// In place of an exit code that a handler of the host's own has taken from the system.
+static constexpr int Taken = -1;
+
 int TChildProcess::GetExitCode() {
+  WaitForEnd();
+  const std::lock_guard lock(FLock);
+  if (FExitCode == Taken) {
+    throw Exception(
+        u"Nobody knows how the program has ended, as the host has taken its exit code. A host may "
+        u"wait only for the programs that it has started itself.");
+  }
+  return FExitCode.value_or(FKillCode);
+}
+
+void TChildProcess::WaitForEnd() {
   const bool hasEnded = WaitForAny({GetEnd()}, FKillCode ? 5000 : Forever) == 0;
   const std::lock_guard lock(FLock);
-  if (FExitCode) return *FExitCode;
-  if (!hasEnded) return FKillCode;
+  if (FExitCode || !hasEnded) return;
   int status;
   if (waitpid(FID, &status, 0) < 0) {
-    FExitCode = errno;
+    FExitCode = FKillCode ? int(FKillCode) : Taken;
   } else if (WIFEXITED(status)) {
     FExitCode = WEXITSTATUS(status);
   } else {
     const bool isOurs = FKillCode && WTERMSIG(status) == SIGKILL;
     FExitCode = isOurs ? int(FKillCode) : 128 + WTERMSIG(status);
   }
-  return *FExitCode;
 }
 
 namespace {
@@ -422,7 +434,7 @@ void TChildProcess::LeaveRunning(std::shared_ptr<TChildProcess> child) {
   left->Thread = TThread(u"ChildLeft", [=] {
     while (left->Child->ServePipes({left->Child->GetEnd()}, Forever, ignore)) {
     }
-    left->Child->GetExitCode();
+    left->Child->WaitForEnd();
     auto& pipes = left->Child->FPipes;
     std::array others{std::move(pipes[Output]), std::move(pipes[Error])};
     left->Child = nullptr;  // of many such children the rest would use up the open files

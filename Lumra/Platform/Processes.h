@@ -68,8 +68,9 @@ class TChildProcess : public TWatchedProcess {
   explicit TChildProcess(const TCommand& command);
   ~TChildProcess() override;
 
-  /// Waits for the end, but not for long if the child was killed: with rights of its own it goes
-  /// on. 128 and the signal if that ended it.
+  /// Not for long if the child was killed: with rights of its own it goes on.
+  void WaitForEnd();
+  /// Waits for the end. 128 and the signal if that ended it. Exception if the host has taken it.
   int GetExitCode();
   /// Ends the child and all that it started, to any depth. Unless it had ended before, this is its
   /// exit code.

@@ -275,16 +275,16 @@ int TKWProcess::Wait(TChildProcess& child, const TProcessSettings& settings, int
   }
   const bool hasEnded = WaitForAny({child.GetEnd()}, 0) == 0;
   if (hasEnded) FTimedOut = false;
-  int result = StillActive;
-  if (!FTimedOut || settings.TerminateOnTimeout) {
+  const bool mustEnd = !FTimedOut || settings.TerminateOnTimeout;
+  if (mustEnd) {
     if (!hasEnded) child.Kill(Terminated);
-    result = child.GetExitCode();
+    child.WaitForEnd();
   }
   // What the child wrote at last is still there.
   child.ReadRest(read);
   output.ShutDown();
   error.ShutDown();
-  return result;
+  return mustEnd ? child.GetExitCode() : StillActive;
 }
 
 }  // namespace

@@ -309,6 +309,19 @@ TEST(Process, KnowsExitCodesWhenTheSignalForThemIsIgnored) {
   signal(SIGCHLD, former);
 }
 
+TEST(Process, InventsNoExitCodeWhereTheHostHasTakenIt) {
+  const auto former = signal(SIGCHLD, [](int) {
+    while (waitpid(-1, nullptr, WNOHANG) > 0) {
+    }
+  });
+  const auto output = New<TStringList>();
+  const String error = MessageOf(
+      [&] { TProcess::NewProcess()->ExecuteAndCapture(Shell(u"sleep 0.1; echo done"), *output); });
+  signal(SIGCHLD, former);
+  EXPECT_NE(error.find(u"the host has taken its exit code"), String::npos);
+  EXPECT_EQ(output->GetCount(), 1);
+}
+
 TEST(Process, HandsOnWhatTheCallbackThrows) {
   const auto process = TProcess::NewProcess();
   const auto callback = New<TCallback>([](IProcess&) { throw EConvertError(u"no"); });
