@@ -105,7 +105,7 @@ class TKWFileSetObject : public TSerializableObject, public virtual IKWFileSet {
   std::atomic<int64_t> FTotalSize = 0;
 };
 
-/// As command lines read it: a double quote within is "\\\"".
+/// As command lines read it: a double quote within is "\\\"", a single one "'\\''".
 String QuoteFileName(StringView fileName, TFileSetQuoteType quoting);
 
 namespace FileSets {

@@ -245,6 +245,10 @@ TEST_F(FileSet, GivesPathsAsText) {
   ReplaceFile(GetPath(u"x\" -o \"y"), "");
   Find(u"x*", false);
   EXPECT_EQ(Set->GetFileListAsString(), u"\"" + GetPath(u"x\\\" -o \\\"y") + u"\"");
+  ReplaceFile(GetPath(u"it's"), "");
+  Find(u"it*", false);
+  EXPECT_EQ(Set->GetFileListAsString(TFileSetQuoteType::qtSingle),
+            u"'" + GetPath(u"it'\\''s") + u"'");
   Find(u"*.txt", false);
   using enum TFileSetQuoteType;
   EXPECT_EQ(Set->GetFileListAsString(qtSingle, TFileSetSepType::spSemiColon),
