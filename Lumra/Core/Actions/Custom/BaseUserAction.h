@@ -110,6 +110,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   virtual void DoCustomLoaded(TCustomActionContext&) {}
   virtual void DoCustomPropertiesChanged(TCustomActionContext&) {}
 
+  /// For DoCustomExecute, which must not work with settings that the implementation refuses. Logs
+  /// why it does.
+  bool HasValidSettings();
   // For DoCustomExecute. Whoever decides that the children are left out has not failed.
   bool Decide(bool decision);
   bool Iterate(TCustomActionContext& context);

@@ -9,6 +9,7 @@ namespace Lumra {
 void TKWObjectBasedAction::Describe(TDescription<TKWObjectBasedAction, TKWBaseUserAction>&) {}
 
 bool TKWObjectBasedAction::Work(const Ref<ICustomAction>& object, TCustomActionContext& context) {
+  if (!HasValidSettings()) return false;
   SetCanTerminate(object->Get_CanTerminate());
   FWork = TWork{object, &context};
   const TAtExit end([&] { FWork = TWork{}; });
@@ -35,6 +36,7 @@ void TKWObjectBasedAction::TerminateObject() {
 
 bool TKWObjectBasedAction::IterateBy(const Ref<ICustomIteratorAction>& object,
                                      TCustomActionContext& context) {
+  if (!HasValidSettings()) return false;
   FIterator = object;
   const TAtExit end([&] { FIterator = nullptr; });
   return Iterate(context);
@@ -65,6 +67,7 @@ bool TKWObjectBasedAction::NeedsVariable(TCustomActionContext& context) {
 
 bool TKWObjectBasedAction::ExecuteProgram(const Ref<ICustomExecuteAction>& object,
                                           TCustomActionContext& context, TCustomProgram program) {
+  if (!HasValidSettings()) return false;
   SetCanTerminate(true);
   const String path = object->GetExecutablePath(context);
   program.StartDir = object->GetStartDir(context);

@@ -130,6 +130,9 @@ static bool IsTrue(const std::optional<Variant>& answer, bool usual = true) {
 }
 
 bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
+  const auto validation = GetActionDef()->FindScript(u"OnValidate");
+  const bool isThere = validation && !validation->IsDefault() && !Trim(validation->Script).empty();
+  if (isThere && !HasValidSettings()) return false;
   if (IsOfType(ExecuteProgramAction)) return ExecuteProgram(context);
   if (IsOfType(IteratorAction)) return Iterate(context);
   const auto call = NewCall(u"OnExecute", context);

@@ -20,7 +20,9 @@ class TTestAction : public TWeakReferencedObject, public virtual ICustomAction {
   static inline std::function<void()> OnWait;
 
   bool Validate(TCustomActionValidateContext& context) override {
-    if (context.GetProperties()->GetAsString(u"Source") == u"throw") throw std::bad_alloc();
+    const String source = context.GetProperties()->GetAsString(u"Source");
+    if (source == u"large") throw std::bad_alloc();
+    if (source != u"wrong") return true;
     context.AddError(u"Source", u"is wrong");
     return false;
   }
@@ -117,6 +119,11 @@ TEST_F(ComAction, DoesWhatItsObjectSays) {
        u"throw",
        {u"E Error executing action : no licence"},
        TKWActionStatus::bsError},
+      {u"Standard Action",
+       u"Test.Action",
+       u"wrong",
+       {u"E Source : is wrong"},
+       TKWActionStatus::bsError},
       {u"Decision Action", u"Test.Action", u"no", {}, TKWActionStatus::bsCompletedSkipped},
       {u"Execute Program Action",
        u"Test.Program",
@@ -146,7 +153,7 @@ TEST_F(ComAction, DoesWhatItsObjectSays) {
 
 TEST_F(ComAction, TellsWhatItsObjectThrowsWhileItValidates) {
   Load(u"Standard Action", u"Test.Action");
-  Open(u"demo.com\nbegin\nas.source = throw\nend");
+  Open(u"demo.com\nbegin\nas.source = large\nend");
   const auto errors = New<TKWActionValidateErrorList>();
   EXPECT_FALSE(GetAction()->InternalValidate(nullptr, *errors, false));
   EXPECT_THAT(errors->GetValidationErrors(0)->GetErrors(),

@@ -56,9 +56,12 @@ TEST_F(DotNetAction, KeepsItsObjectUntilTheCodeIsUnloaded) {
                 return text.find(u"Error calling OnPropertiesChanged of action : ") != text.npos &&
                        text.find(u"StackTrace : ") != text.npos;
               }));
+  properties->GetItem(0)->SetAsString(u"wrong");
+  EXPECT_THAT(Run(), ElementsAre(u"E Source : is wrong"));
   const auto errors = New<TKWActionValidateErrorList>();
   EXPECT_FALSE(GetAction()->InternalValidate(nullptr, *errors, false));
-  EXPECT_THAT(errors->GetValidationErrors(0)->GetErrors(), ElementsAre(u"Source=is yes"));
+  EXPECT_THAT(errors->GetValidationErrors(0)->GetErrors(), ElementsAre(u"Source=is wrong"));
+  properties->GetItem(0)->SetAsString(u"yes");
 
   Loaded->GetProject()->ReloadAllCustomActionsFromPackageDefs();
   EXPECT_THAT(Run(), ElementsAre(u"I run 1"));

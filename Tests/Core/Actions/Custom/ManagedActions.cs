@@ -9,7 +9,8 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
   int runs;
 
   public bool Validate(ICustomActionValidateContext context) {
-    context.AddError("Source", "is " + context.Properties.GetAsString("Source"));
+    if (context.Properties.GetAsString("Source") != "wrong") return true;
+    context.AddError("Source", "is wrong");
     return false;
   }
   public bool Execute(ICustomActionExecuteContext context) {

@@ -100,6 +100,24 @@ TEST_F(ScriptBasedAction, FailsWithoutAResultOnlyWhereItWasToGiveOne) {
   }
 }
 
+TEST_F(ScriptBasedAction, DoesNotWorkWithSettingsThatItRefuses) {
+  const struct {
+    StringView Validation;
+    std::vector<String> Log;
+  } cases[] = {
+      {u"if (!Context.Properties.Source) Context.AddError('Source', 'There is none');",
+       {u"E Source : There is none"}},
+      {u"return false;", {u"E The action has refused its settings"}},
+      {u"", {u"I done"}},
+  };
+  for (const auto& [validation, log] : cases) {
+    Load(u"Standard Action", {{u"OnExecute", u"Context.SendLogMessage('done', stInformation);"},
+                              {u"OnValidate", validation}});
+    EXPECT_EQ(RunCopy(u"as.source = \"\""), log);
+    EXPECT_EQ(GetStatus(), log[0] == u"I done" ? bsCompleted : bsError);
+  }
+}
+
 TEST_F(ScriptBasedAction, DecidesWhetherItsChildrenRun) {
   const struct {
     StringView Script;
