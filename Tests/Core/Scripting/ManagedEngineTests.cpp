@@ -223,6 +223,24 @@ print(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]))
   EXPECT_EQ(FError, u"Upload has ended with exit code 3.");
 }
 
+TEST_F(PythonEngine, WakesSleepersByTheirSignals) {
+  EXPECT_TRUE(
+      Execute(uR"(
+import signal, time
+def wake(*_): raise TimeoutError
+signal.signal(signal.SIGALRM, wake)
+signal.setitimer(signal.ITIMER_REAL, 0.1)
+start = time.monotonic()
+try: time.sleep(10)
+except TimeoutError: print("woken")
+signal.signal(signal.SIGALRM, signal.SIG_DFL)
+assert time.monotonic() - start < 5
+start = time.monotonic()
+time.sleep(0.12)
+assert time.monotonic() - start >= 0.12)"));
+  EXPECT_EQ(FAction->Log, TLog{u"Information: woken"});
+}
+
 TEST_F(PythonEngine, LetsNoScriptReplaceTheProcessOfTheBuild) {
   EXPECT_FALSE(Execute(u"import os; os.execlp('true', 'true')"));
   EXPECT_THAT(ToUtf8(FError), testing::HasSubstr("subprocess.call"));
