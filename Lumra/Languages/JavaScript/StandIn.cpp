@@ -64,9 +64,12 @@ static JSValueRef GetMember(JSContextRef context, JSObjectRef object, JSStringRe
 static bool SetMember(JSContextRef context, JSObjectRef object, JSStringRef name, JSValueRef value,
                       JSValueRef* thrown) {
   const TStandIn& target = *TStandIn::Find(context, object);
-  if (target.Role == TStandIn::Member) return false;
   return target.Bridge->Guard(context, thrown, [&] {
     int member = target.MemberID;
+    if (target.Role == TStandIn::Member) {  // "list.Values['a'] = x"
+      target.Bridge->Write(*target.Target, member, {String(View(name))}, value);
+      return true;
+    }
     if (target.Role == TStandIn::Object) member = target.Target->GetIDOfName(View(name));
     if (member == IDispatch::UnknownMember) {
       throw Exception(u"The object has no property " + String(View(name)));

@@ -95,6 +95,7 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       {u"Action.Items + '!' + (Action.Items == 'all items')", u"'all items!true'"},
       // Older scripts assign to calls.
       {u"Action.Items(1) = 'x'", u"EListError: No item 1 for 'x' @1:16"},
+      {u"Action.Items['a'] = 'x'", u"EListError: No item a for 'x' @1:13"},
       {u"Action(1) = [2]", u"EListError: No item 1 for [2] @1:10"},
       // Dates
       {u"Started.getFullYear() + ' ' + Started.getMonth() + ' ' + Started.getHours()",
