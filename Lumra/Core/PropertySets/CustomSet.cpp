@@ -141,8 +141,11 @@ Variant TKWCustomPropertySetObject::Invoke(int member, TInvokeKind kind,
   switch (member) {
     case HasPropertyMember:
       return HasProperty(argument(0));
-    case GetPropertyAsStringMember:
-      return FPropertyStore->GetAsString(argument(0));
+    case GetPropertyAsStringMember: {
+      const bool canBeMissing = arguments.size() > 1 && !arguments[1].AsBoolean();
+      return canBeMissing ? GetPropertyAsString(argument(0), false)
+                          : FPropertyStore->GetAsString(argument(0));
+    }
     case SetPropertyAsStringMember:
       FPropertyStore->SetValue(argument(0), argument(1));
       return {};

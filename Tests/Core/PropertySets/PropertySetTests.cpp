@@ -128,6 +128,13 @@ TEST_F(PropertySet, OfAPackageHoldsWhatThatDefines) {
   Variant value = 8;
   script->Invoke(member, TInvokeKind::Put, {&value, 1});
   EXPECT_EQ(script->GetIDOfName(u"Nope"), IDispatch::UnknownMember);
+  const auto read = [&](std::vector<Variant> arguments) {
+    return script->Invoke(script->GetIDOfName(u"GetPropertyAsString"), TInvokeKind::Method,
+                          arguments);
+  };
+  EXPECT_EQ(read({u"Nope", false}).AsText(), u"");
+  EXPECT_THROW(read({u"Nope", true}), Exception);
+  EXPECT_THROW(read({u"Nope"}), Exception);
 
   EXPECT_EQ(Supports<ISerializeAs>(custom)->GetSerializeAs(), u"propertyset.mykind20");
   const auto copy = CopyLMXMLObject(*Supports<ISerializable>(custom), nullptr);
