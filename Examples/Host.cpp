@@ -60,7 +60,7 @@ class TLogPrinter {
 
   TEvent HasEnded{TEvent::Manual};
   bool Result = false;
-  int Warnings = 0;
+  int Errors = 0, Warnings = 0;
   /// "Test", "Run the tests"
   TGuarded<String> ActionsAtWork;
 
@@ -86,6 +86,7 @@ class TLogPrinter {
     Print(message.Status, message.MessageText);
   }
   void Print(TStatusTag status, const String& message) {
+    Errors += status == TStatusTag::Error;
     Warnings += status == TStatusTag::Warning;
     String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
     std::erase(text, u'\r');
@@ -149,8 +150,10 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
   }
   printer.HasEnded.Wait(1000);  // never comes if the run could not even begin
   if (printer.Result) {
-    // A name that nobody knows may be no more than a warning, far above.
+    // A name that nobody knows may be no more than a warning, far above, and a script may tell of
+    // an error without failing.
     std::cout << "Run succeeded";
+    if (printer.Errors > 0) std::cout << ", with errors: " << printer.Errors;
     if (printer.Warnings > 0) std::cout << ", with warnings: " << printer.Warnings;
     std::cout << std::endl;
   } else {
