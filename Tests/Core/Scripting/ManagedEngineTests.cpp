@@ -291,11 +291,18 @@ try:
   lines[7]
 except IndexError as error:
   print(type(error).__name__)
+import os
+process = os.fork()
+if not process:
+  Action.echo("elsewhere")
+  raise SystemExit
+os.waitpid(process, 0)
 )",
               u"Greeting = 'Hello, '"));
   EXPECT_EQ(FAction->Log,
             (TLog{u"Information: Hello, J\u00FCrg \U0001F600", u"Information: ['b=2', 'a'] 2 2",
-                  u"Information: ['Name', 'X'] True False", u"Information: IndexError"}));
+                  u"Information: ['Name', 'X'] True False", u"Information: IndexError",
+                  u"Information: elsewhere"}));
   EXPECT_EQ(GetX(), u"6");
   EXPECT_TRUE(skip->GetValue().AsBoolean());
 
