@@ -109,7 +109,13 @@ void MoveOne(const String& from, const String& to, bool isFolder, bool) {
 using TTransfer = void (*)(const String& from, const String& to, bool isFolder, bool mayOverwrite);
 void Transfer(TTransfer transfer, const String& from, const String& to, bool isFolder,
               bool mayOverwrite = true) {
-  const auto sources = FindPaths(isFolder ? Bare(from) : from, isFolder);
+  const String path = isFolder ? Bare(from) : from;
+  const auto sources = FindPaths(path, isFolder);
+  const size_t start = ExtractFilePath(path).size();
+  for (const String& source : sources) {
+    // Such a name, which only this system allows, would become that of another file in the target.
+    if (source.find(u'\\', start) != source.npos) RaiseScriptError(PathNotFound);
+  }
   // Into the folder, unless it is the new name of a folder.
   const bool isInto = EndsWithDelimiter(to) || sources.size() > 1 || sources[0] != Bare(from) ||
                       (!isFolder && FolderExists(to));
