@@ -185,7 +185,9 @@ std::optional<TDateTime> TKWFileSetFilterDate::ExpandDateTime(IKWActionInternal*
     action->LogInfo(u"Date filter using date: " + DateTimeToText(*date));
   } else {
     action->LogError(
-        Format(u"Error converting string to date/time: '%s' is not a valid date and time", *text));
+        Format(u"Error converting string to date/time: '%s' is not a valid date and time. Write it "
+               u"as 2026-12-31 17:30:00",
+               *text));
   }
   return date;
 }

@@ -128,7 +128,8 @@ TFileSetScan::TFileSetScan(const String& baseDirectory, bool entersHidden,
       FEntersHidden(entersHidden),
       FAction(action) {
   for (int i = 0; i < excludes.GetCount(); ++i) {
-    FExcludes.emplace_back(excludes.GetFileSetPattern(i)->GetExpandedItem(), FBase.Shown, false);
+    const String pattern = excludes.GetFileSetPattern(i)->GetExpandedItem();
+    WarnOfWildcards(FExcludes.emplace_back(pattern, FBase.Shown, false), pattern);
   }
   for (int i = 0; i < filters.GetCount(); ++i) FFilters.push_back(filters.GetFileSetFilter(i));
 }
@@ -139,10 +140,20 @@ void TFileSetScan::Warn(const String& text) const {
   if (FAction) FAction->LogWarning(text);
 }
 
+/// Elsewhere "**" stands for folders at any depth.
+void TFileSetScan::WarnOfWildcards(const TPatternPath& path, const String& pattern) const {
+  if ((path.Rooted + path.Relative).find_first_of(u"*?") == String::npos) return;
+  Warn(
+      Format(u"\"%s\" fits nothing: only the name behind the last folder can have \"*\" or \"?\". "
+             u"\"recurse = true\" goes through all folders.",
+             pattern));
+}
+
 void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
   for (size_t i = FKnown.size(); i < Files.size(); ++i) FKnown.insert(Files[i].RealPath);
   const TSearch search = {TPatternPath(pattern.GetExpandedItem(), FBase.Shown, true),
                           pattern.GetRecurse(), pattern.GetIncludedAttributes()};
+  WarnOfWildcards(search.Path, pattern.GetExpandedItem());
   TPlace place = FBase;
   if (!search.Path.Rooted.empty()) {
     String folders = search.Path.Rooted.substr(1) + u'\\';

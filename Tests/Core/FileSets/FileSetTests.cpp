@@ -212,6 +212,15 @@ TEST_F(FileSet, WarnsOfWhatItCannotRead) {
   EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("none/\". No such file or directory"));
 }
 
+TEST_F(FileSet, WarnsOfFoldersWithWildcards) {
+  for (const auto& [include, exclude] :
+       {std::pair<String, String>{u"**/*.txt", u""}, {u"*.txt", u"**/b.txt"}}) {
+    Action->Log.clear();
+    Find(include, true, exclude);
+    EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("**/"));
+  }
+}
+
 TEST_F(FileSet, FindsNamesThatAreNoUtf8) {
   const std::string name = ToUtf8(GetPath(u"src/")) + "caf\xE9.txt";
   close(creat(name.c_str(), 0600));
