@@ -373,13 +373,14 @@ void TKWBaseUserAction::AddOptionsValidationError(const String& message,
 bool TKWBaseUserAction::HasValidSettings() {
   const auto errors =
       TCoreIoC::Resolve<IKWActionValidateErrorList>()->AddActionValidationError(*this);
-  if (Validate(*errors)) return true;
-  if (errors->GetErrors().empty()) LogError(u"The action has refused its settings");
+  const bool isValid = Validate(*errors);
+  if (!isValid && errors->GetErrors().empty()) LogError(u"The action has refused its settings");
   for (const String& error : errors->GetErrors()) {
     const size_t end = error.find(u'=');  // "Program=There is none"
-    LogError(error.substr(0, end) + u" : " + error.substr(end + 1));
+    const String text = error.substr(0, end) + u" : " + error.substr(end + 1);
+    isValid ? LogWarning(text) : LogError(text);
   }
-  return false;
+  return isValid;
 }
 
 bool TKWBaseUserAction::Execute() {

@@ -111,7 +111,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   virtual void DoCustomPropertiesChanged(TCustomActionContext&) {}
 
   /// For DoCustomExecute, which must not work with settings that the implementation refuses. Logs
-  /// why it does.
+  /// what it says of them.
   bool HasValidSettings();
   // For DoCustomExecute. Whoever decides that the children are left out has not failed.
   bool Decide(bool decision);

@@ -144,7 +144,9 @@ bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
     }
     return answer && Decide(IsTrue(answer));
   }
-  return IsTrue(answer);
+  if (IsTrue(answer)) return true;
+  if (GetErrorCount() == 0) LogError(u"OnExecute has not returned true");
+  return false;
 }
 
 bool TKWScriptBasedAction::DoCustomValidate(TCustomActionValidateContext& context) {

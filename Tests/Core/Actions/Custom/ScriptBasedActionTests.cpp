@@ -64,7 +64,9 @@ TEST_F(ScriptBasedAction, DoesWhatItsDefinitionSays) {
     TKWActionStatus Status;
   } cases[] = {
       {u"return Context.Properties.GetAsString('Source') == 'b.txt';", {}, bsCompleted},
-      {u"return Context.Properties.Source == 'a.txt';", {}, bsError},
+      {u"return Context.Properties.Source == 'a.txt';",
+       {u"E OnExecute has not returned true"},
+       bsError},
       {u"Context.SendLogMessage(Context.ActionInfo.Source, stWarning);", {u"W b.txt"}, bsCompleted},
       {u"Context.SetVariable('V', Context.ExpandExpression('<%Item%>', true));\n"
        u"Context.SendLogMessage(Context.GetVariable('V'), stInformation);\n"
