@@ -23,6 +23,7 @@ public class Worker : ICustomAction, ICustomActionDesignTime, ICustomActionDesig
       return true;
     }
     if (source == "print") {
+      System.IO.Directory.SetCurrentDirectory("/");
       Console.Write("be");
       Console.WriteLine("gun\n" + context.Properties.GetAsString("Variable"));
       var thread = new Thread(() => Console.Error.Write("thread"));
