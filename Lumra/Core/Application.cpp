@@ -303,6 +303,7 @@ Ref<IVariableNameSpace> TKWApplication::GetVariableNameSpace() const {
 }
 
 void TKWApplication::ResetVariables() {
+  if (FProject) FProject->GetProjectInfo()->Refresh();  // other builds may have counted meanwhile
   std::exception_ptr failure;
   try {
     GetVariableNameSpace()->ResetVariables(*New<TVariableAntiRecursion>(), false, false, {}, {});

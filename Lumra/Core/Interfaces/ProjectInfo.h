@@ -31,6 +31,8 @@ class IProjectInfo : public virtual IInterface {
   virtual String GetProjectInfoFilename() const = 0;
   /// An upgrade reads the files of earlier versions when there is none of this one.
   virtual void Load(bool attemptToUpgrade) = 0;
+  /// Takes what others have written since, where nothing has changed here.
+  virtual void Refresh() = 0;
   /// Writes what has changed since the file was last read or written. All else there stays as
   /// others have written it meanwhile. Under a new file name all is new.
   virtual void Save() = 0;

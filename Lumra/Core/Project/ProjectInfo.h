@@ -29,6 +29,7 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   void ChangeCipher(TCryptoAlgorithm from, TCryptoAlgorithm to,
                     const IVariableNameSpace& variables);
   void Load(bool attemptToUpgrade) override;
+  void Refresh() override;
   void Save() override;
   bool GetModified() const override;
   Ref<IProjectDebuggingInfo> GetDebuggingInfo() override;

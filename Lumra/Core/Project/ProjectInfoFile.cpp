@@ -181,6 +181,14 @@ void TKWProjectInfo::Save() {
   FModified = false;
 }
 
+void TKWProjectInfo::Refresh() {
+  const String fileName = GetProjectInfoFilename();
+  if (fileName.empty()) return;
+  TFileMutex mutex;
+  mutex.Acquire(fileName);
+  Refresh(fileName);
+}
+
 template <class T> static void TakeOver(T& own, const T& saved, const T& present) {
   if (own == saved) own = present;
 }
