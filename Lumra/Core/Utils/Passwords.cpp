@@ -253,6 +253,15 @@ class TSecrets {
       const size_t start = before == 0 ? 0 : before + 1, end = (before + bytes.size()) * 8 / 6;
       FBare.Add(TBareText(StringView(encoded).substr(start, end - start)).Letters);
     }
+    // Programs break that into lines of 76 letters, or of 64.
+    for (const size_t width : {57, 48}) {
+      for (size_t start = 0; bytes.size() > width && start < bytes.size(); start += width) {
+        const std::string part = bytes.substr(start, width);
+        const String line = EncodeBase64(part).substr(0, part.size() * 8 / 6);
+        const String seen = TBareText(line).Letters;
+        if (seen.size() >= ShortestInOtherSpelling) FBare.Add(seen);
+      }
+    }
   }
 
   std::map<String, TSecretInUse> FInUse;

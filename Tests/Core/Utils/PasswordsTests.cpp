@@ -138,6 +138,19 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
+TEST(Passwords, AreHiddenInEachLineOfTheirBase64) {
+  std::string key = "-----BEGIN KEY-----\n";
+  for (int i = 0; i < 500; ++i) key += char('!' + i * 37 % 90);
+  KeepHidden(FromUtf8(key));
+  const String encoded = EncodeBase64(key + "\n");
+  for (const size_t width : {76, 64}) {
+    for (size_t start = 0; start < encoded.size(); start += width) {
+      const String shown = HidePasswords(encoded.substr(start, width));
+      EXPECT_TRUE(shown.starts_with(u"*****") && shown.size() <= 9) << ToUtf8(shown);
+    }
+  }
+}
+
 TEST(Passwords, AreHiddenInOutputThatIsNotUtf8) {
   KeepHidden(FromSystem("caf\xE9pw77x"));
   EXPECT_EQ(HidePasswords(FromUtf8("(caf\xE9pw77x)")), u"(*****)");
