@@ -270,7 +270,7 @@ Ref<IKWProject> LoadLegacyProject(TStream& stream, TProjectFileVersion version) 
   const auto project = Supports<IKWProject>(TLMXMLReader(document).ReadObject(nullptr));
   if (!project) throw Exception(u"Invalid project file");
   reading.Finish();
-  UpgradeTo8(*project->GetActionLists(), document);
+  if (version < kw8) UpgradeTo8(*project->GetActionLists(), document);
   return project;
 }
 

@@ -83,7 +83,10 @@ Ref<IProjectReader> TProjectReaderFactory::CreateReader(StringView fileName) {
 }
 
 Ref<IProjectReader> TProjectReaderFactory::CreateReaderOf(StringView fileName) {
-  const TProjectFileFormat format = GetProjectVersion(LowerCase(ExtractFileExt(fileName)));
+  const String extension = LowerCase(ExtractFileExt(fileName));
+  // An export of this version has the format of earlier ones.
+  if (extension == u".lmxml") return New<TProjectReader>(TProjectFileFormat{kw8, lmxml, false});
+  const TProjectFileFormat format = GetProjectVersion(extension);
   const bool isText = format.Version == pfInvalid &&
                       IsProjectText(TFileStream(fileName, TFileMode::Read).ReadToEnd());
   return CreateReader(isText ? u".kwp8" : fileName);

@@ -332,6 +332,17 @@ TEST_F(ProjectFile, HasTheTextFormatUnderAFreeName) {
   }
 }
 
+TEST_F(ProjectFile, CanBeOpenedUnderEachNameThatItWasSavedUnder) {
+  const auto project = LoadRichProject();
+  project->GetActionLists()->AddNewActionList(u"Main");  // once that was where a run began
+  const String text = SaveProject(*project);
+  for (const StringView name : {u"a.lmxml", u"a.kwp8.bak", u"a", u"a.kwx8"}) {
+    Save(*project, PathOf(name));
+    const auto reader = TProjectReaderFactory::CreateReaderOf(PathOf(name));
+    EXPECT_EQ(SaveProject(*reader->LoadFromFile(PathOf(name))), text) << ToUtf8(name);
+  }
+}
+
 TEST_F(ProjectFile, IsReadByAReaderThatHasReadOthers) {
   const auto reader = TProjectReaderFactory::CreateReader(u"a.kwp7");
   Save(*New<TKWProject>(), PathOf(u"new.kwp7"));
