@@ -225,10 +225,6 @@ class Project:
     def __init__(self, seed, types):
         self.random = random.Random(seed)
         self.types, self.common = types
-        # What a script writes into an action on purpose, the project has when it is saved.
-        self.saves = self.random.random() < 0.5
-        if not self.saves:
-            self.types = {kind: names for kind, names in self.types.items() if kind != "action.saveproject"}
         letters = string.ascii_letters + string.digits
         odd = letters + "!#$%&/+=-_.:;,<>()[]{}\"'\\ ~^|@*?üÄéЖ"
         self.secrets = ["".join(self.random.choice(letters) for _ in range(3)) +
@@ -245,8 +241,7 @@ class Project:
 
     def get_script(self, place):
         language = self.random.choice(list(STATEMENTS))
-        statement = self.random.choice([statement for statement in STATEMENTS[language]
-                                        if not (self.saves and "Action.Action" in statement)])
+        statement = self.random.choice(STATEMENTS[language])
         source = self.random.choice([f"Copy{self.random.randrange(len(self.secrets))}", "Plain1", "Kept"])
         begin = {"JavaScript": f"var V = String({source});", "VBScript": f"V = CStr({source})",
                  "Python": f"V = str(KWVariables.{source})"}[language]
