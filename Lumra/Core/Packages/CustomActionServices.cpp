@@ -230,8 +230,8 @@ bool TKWCustomActionServices::RegisterAction(const TCustomActionType& type, bool
   if (const auto rival = FindRival(action); rival.Definition) {
     Report(
         erCustomErrorMessage, type.Package->FileName,
-        Format(u"%s: \"%s\" in a project stays the action [%s] of %s. Give this one a "
-               u"\"serialize-as\" of its own, or remove the other package.",
+        Format(u"%s: \"%s\" in a project is the action [%s] of %s, which came first. One of the "
+               u"two needs another \"serialize-as\".",
                action.Name, action.SerializeAs, rival.Definition->Name, rival.Package->FileName));
   }
   CustomActionTypes().Add(type);

@@ -319,12 +319,10 @@ TEST_F(Packages, TellWhoseActionProjectsGet) {
   const String second = WriteText(u"b.kwap", text);
   Load(first);
   Load(second);
-  EXPECT_THAT(
-      Errors,
-      ElementsAre(u"erCustomErrorMessage|" + second +
-                  u"|Kind 1: \"demo.1\" in a project stays the action [Kind 1] of " + first +
-                  u". Give this one a \"serialize-as\" of its own, or remove "
-                  u"the other package."));
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erCustomErrorMessage|" + second +
+                          u"|Kind 1: \"demo.1\" in a project is the action [Kind 1] of " + first +
+                          u", which came first. One of the two needs another \"serialize-as\"."));
   EXPECT_TRUE(IsRegistered(u"2"));
 }
 
