@@ -104,6 +104,14 @@ TEST_F(Editing, KeepsSecretsWhereverTheyGo) {
   }
 }
 
+TEST_F(Editing, DisablesNoTarget) {
+  const auto application = NewProject(Blowfish), again = NewApplicationInstance(false);
+  RootOf(*application)->SetEnabled(false);
+  application->SaveProject(GetPath(u"a.kwp8"), false);
+  again->LoadProject(GetPath(u"a.kwp8"), TProjectLogMode::DontLoad);  // hosts refuse such a file
+  EXPECT_TRUE(RootOf(*again)->GetEnabled());
+}
+
 TEST_F(Editing, GivesAnActionAllThatItsPlaceHas) {
   const auto application = NewProject(Blowfish), other = NewProject(Blowfish);
   for (const auto& each : {application, other}) {
