@@ -92,9 +92,11 @@ String TakeEscape(StringView& text) {
   if (!bytes.empty()) return TextOfBytes(bytes);
   if (const auto letter = TakeNumber(text, u"\\u", 4, 16)) return String(1, char16_t(*letter));
   if (Take(text, u"&")) return TakeEntity(text);
-  const bool isPercent = text[0] == u'%';
-  text.remove_prefix(1);
-  while (isPercent && Take(text, u"25")) continue;
+  if (Take(text, u"%")) {
+    while (Take(text, u"25")) continue;
+  } else {  // none of several begins an escape if the first does not
+    text.remove_prefix(std::min(text.find_first_not_of(u'\\'), text.size()));
+  }
   return {};
 }
 

@@ -156,6 +156,13 @@ TEST(Passwords, AreHiddenInOutputThatIsNotUtf8) {
   EXPECT_EQ(HidePasswords(FromUtf8("(caf\xE9pw77x)")), u"(*****)");
 }
 
+TEST(Passwords, AreSoughtInTimeWhateverTheTextIs) {
+  KeepHidden(u"behind it");
+  for (const char16_t sign : {u'\\', u'%', u'&', u'$'}) {
+    EXPECT_EQ(HidePasswords(String(1'000'000, sign) + u"behind it").size(), 1'000'005);
+  }
+}
+
 TEST(Passwords, AreWhatIsMadeOfOthers) {
   KeepHidden(u"Halfway House");
   const String text = u"http://joe:Halfway House@host/file.txt\r\nsecond line";
