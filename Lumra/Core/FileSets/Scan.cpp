@@ -178,10 +178,12 @@ void TFileSetScan::Walk(const TSearch& search, const TPlace& place, const String
   }
 }
 
-/// "[1]" is a set, or just that: what a pattern includes, it excludes too.
+/// What a pattern includes, it excludes too: "[1]" is a set, or just that, and the blanks around a
+/// name may have been taken off the pattern.
 static bool IsExcluded(StringView name, const std::vector<StringView>& masks) {
-  return std::any_of(masks.begin(), masks.end(), [&](StringView mask) {
-    return MatchesMask(name, mask, true) || MatchesMask(name, mask, false);
+  return std::ranges::any_of(masks, [&](StringView mask) {
+    return MatchesMask(name, mask, true) || MatchesMask(name, mask, false) ||
+           MatchesMask(Trim(name), mask, false);
   });
 }
 

@@ -166,6 +166,8 @@ TEST_F(FileSet, LeavesOutWhatIsExcluded) {
 
 TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
   ReplaceFile(GetPath(u"m[1].txt"), "1");
+  ReplaceFile(GetPath(u"blank "), "1");
+  EXPECT_THAT(Find(u"bl*", false, u"blank "), IsEmpty());
   const auto all = Find(u"*", true);
   for (const String& pattern :
        {String(u"./src/m.txt"), GetPath(u"src/m.txt"), GetPath(u"src\\m.txt"), GetPath(u"src/a/*"),
