@@ -311,8 +311,10 @@ TEST(Process, KnowsExitCodesWhenTheSignalForThemIsIgnored) {
 
 TEST(Process, InventsNoExitCodeWhereTheHostHasTakenIt) {
   const auto former = signal(SIGCHLD, [](int) {
+    const int error = errno;
     while (waitpid(-1, nullptr, WNOHANG) > 0) {
     }
+    errno = error;  // of what it has interrupted
   });
   const auto output = New<TStringList>();
   const String error = MessageOf(
