@@ -8,7 +8,10 @@ extern "C" const char* __lsan_default_suppressions() {
 }
 // A library that is loaded later has its thread-local variables where both sanitizers err.
 extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
-extern "C" const char* __tsan_default_options() { return "intercept_tls_get_addr=0"; }
+/// Processes that scripts have forked may start threads.
+extern "C" const char* __tsan_default_options() {
+  return "intercept_tls_get_addr=0:die_after_fork=0";
+}
 /// The runtime of managed code copies pieces of the stack.
 extern "C" const char* __asan_default_suppressions() { return "interceptor_via_lib:libmono"; }
 /// The locks of that engine cannot be seen.

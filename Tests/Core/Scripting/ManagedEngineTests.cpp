@@ -211,6 +211,7 @@ process = os.fork()
 if not process: sys.exit(7)
 print(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]))
 )"));
+  EXPECT_EQ(FError, u"");
   EXPECT_THAT(FAction->Log, testing::IsSupersetOf({u"Information: 7", u"Information: first",
                                                    u"Information: second", u"Information: flushed",
                                                    u"Information: child"}));
