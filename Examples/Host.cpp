@@ -60,13 +60,13 @@ class TLogPrinter {
 
   TEvent HasEnded{TEvent::Manual};
   bool Result = false;
-  int Errors = 0, Warnings = 0;
+  int Errors = 0, Warnings = 0;  // without errors of actions that failed, to which a Catch answers
   /// "Test", "Run the tests"
   TGuarded<String> ActionsAtWork;
 
  private:
   void PrintStart(const TCoreActionStartMessage& message) {
-    FAtWork.emplace_back(message.ActionID, message.ActionLogTitle);
+    FAtWork.push_back({message.ActionID, message.ActionLogTitle});
     TellAtWork();
     if (message.ActionHidden) return;
     PrintLine(message.ActionLogTitle);
@@ -80,13 +80,14 @@ class TLogPrinter {
       if (title != FParallelTitles.end()) PrintLine(title->second);
     }
     Print(message.Status, message.MessageText);
+    if (message.Status != TStatusTag::Error || message.ActionIgnoreErrors) return;
+    for (TAction& action : FAtWork) action.Errors += action.ID == FSpeaker;
   }
   /// Such as that calls lie too deep.
   void PrintStatusOfTarget(const TCoreTargetStatusMessage& message) {
     Print(message.Status, message.MessageText);
   }
   void Print(TStatusTag status, const String& message) {
-    Errors += status == TStatusTag::Error;
     Warnings += status == TStatusTag::Warning;
     String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
     std::erase(text, u'\r');
@@ -97,13 +98,17 @@ class TLogPrinter {
     FHasText.Set();
   }
   void EndAction(const TCoreActionEndMessage& message) {
-    std::erase_if(FAtWork, [&](const auto& action) { return action.first == message.ActionID; });
+    const String id = message.ActionID;
+    for (const TAction& action : FAtWork) {
+      if (action.ID == id && message.ActionResult) Errors += action.Errors;
+    }
+    std::erase_if(FAtWork, [&](const TAction& action) { return action.ID == id; });
     TellAtWork();
   }
   void TellAtWork() {
     String titles;
-    for (const auto& [id, title] : FAtWork)
-      titles += (titles.empty() ? u"\"" : u", \"") + title + u"\"";
+    for (const TAction& action : FAtWork)
+      titles += (titles.empty() ? u"\"" : u", \"") + action.Title + u"\"";
     ActionsAtWork = titles;
   }
   void EndBuild(const TCoreBuildEndMessage& message) {
@@ -116,7 +121,11 @@ class TLogPrinter {
   /// may speak: then its title comes again.
   String FSpeaker;
   std::map<String, String> FParallelTitles;
-  std::vector<std::pair<String, String>> FAtWork;  // ids and titles
+  struct TAction {
+    String ID, Title;
+    int Errors = 0;
+  };
+  std::vector<TAction> FAtWork;
 
   TEvent FHasText, FIsOver{TEvent::Manual};
   const TThread FFlusher;
