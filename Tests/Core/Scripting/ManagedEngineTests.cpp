@@ -354,6 +354,21 @@ TEST_F(PythonEngine, EndsScriptsAtAnyMoment) {
   EXPECT_TRUE(Execute(u"print('next')"));
 }
 
+// As a pool does whose processes have just been ended.
+TEST_F(PythonEngine, EndsWhatAStoppedScriptStillStarts) {
+  EXPECT_TRUE(Execute(uR"(
+import os, subprocess, time
+os.fork.__globals__["get_run"]().stop()
+process = os.fork()
+if not process:
+  time.sleep(10)
+  os._exit(0)
+print(os.waitstatus_to_exitcode(os.waitpid(process, 0)[1]))
+print(subprocess.run(["sleep", "10"]).returncode)
+)"));
+  EXPECT_EQ(FAction->Log, (TLog{u"Information: -9", u"Information: -9"}));
+}
+
 /// Stands for a language that this machine does not have.
 class TFakeEngine : public ILMScriptEngine {
  public:
