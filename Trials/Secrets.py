@@ -3,9 +3,9 @@
 project and the files beside it, settings. The projects are random, with all kinds of actions that there
 are, scripts in all languages, and a package.
 
-    Tests/Secrets.py                     a few projects
-    Tests/Secrets.py --runs 500          as many as you have time for
-    Tests/Secrets.py --seed 42 --keep    that one again, and its folder stays
+    Trials/Secrets.py                     a few projects, always the same
+    Trials/Secrets.py --seconds 3600      new ones, for an hour
+    Trials/Secrets.py --seed 42 --keep    that one again, and its folder stays
 
 Each secret stands in an environment variable, and a project takes it from there by one of the ways that
 make it a secret. From then on nothing may tell six letters of it, in whatever spelling."""
@@ -14,6 +14,7 @@ import argparse
 import base64
 import concurrent.futures
 import html
+import itertools
 import os
 import pathlib
 import random
@@ -24,6 +25,7 @@ import string
 import subprocess
 import sys
 import tempfile
+import time
 import urllib.parse
 
 ROOT = pathlib.Path(__file__).resolve().parent.parent
@@ -371,29 +373,54 @@ def run(seed, host, types, folder):
     return faults
 
 
+def get_seeds(arguments):
+    if arguments.seed is not None:
+        return [arguments.seed]
+    if arguments.seconds is None:
+        return range(8)
+    end = time.monotonic() + arguments.seconds
+    return itertools.takewhile(lambda _: time.monotonic() < end, itertools.count(time.time_ns() // 1000000))
+
+
+def run_all(seeds, run_one):
+    """The seeds with the results of their runs, of which some are under way at the same time."""
+    with concurrent.futures.ThreadPoolExecutor(4) as pool:
+        under_way = {}
+        for seed in seeds:
+            under_way[seed] = pool.submit(run_one, seed)
+            if len(under_way) == 4:
+                first = next(iter(under_way))
+                yield first, under_way.pop(first).result()
+        for seed, result in under_way.items():
+            yield seed, result.result()
+
+
 def main():
     parser = argparse.ArgumentParser(description=__doc__,
                                      formatter_class=argparse.RawDescriptionHelpFormatter)
     parser.add_argument("--host", default=ROOT / "Build/release/Examples/Host", help="of another build")
-    parser.add_argument("--runs", type=int, default=8)
-    parser.add_argument("--seed", type=int, help="of the first project; else 1")
+    parser.add_argument("--seconds", type=int)
+    parser.add_argument("--seed", type=int)
     parser.add_argument("--keep", action="store_true", help="keeps the folders")
     arguments = parser.parse_args()
     types = read_types(arguments.host)
     place = pathlib.Path(tempfile.mkdtemp(prefix="Secrets."))
-    first = arguments.seed if arguments.seed is not None else 1
-    seeds = range(first, first + (1 if arguments.seed is not None else arguments.runs))
     has_failed = False
-    with concurrent.futures.ThreadPoolExecutor(4) as pool:
-        results = pool.map(lambda seed: run(seed, arguments.host, types, place / str(seed)), seeds)
-        for seed, faults in zip(seeds, results):
-            for fault in faults:
-                print(f"--seed {seed}: {fault}", flush=True)
-            has_failed = has_failed or bool(faults)
+
+    def run_one(seed):
+        faults = run(seed, arguments.host, types, place / str(seed))
+        if not arguments.keep:
+            shutil.rmtree(place / str(seed))
+        return faults
+
+    for seed, faults in run_all(get_seeds(arguments), run_one):
+        for fault in faults:
+            print(f"--seed {seed}: {fault}", flush=True)
+        has_failed = has_failed or bool(faults)
     if arguments.keep:
         print(f"See {place}")
     else:
-        shutil.rmtree(place)
+        place.rmdir()
     sys.exit(has_failed)
 
 
