@@ -70,20 +70,19 @@ bool TTargetRunner::DoWork(TStep& step) {
   return true;
 }
 
-static void Increment(IKWAction& action, const String& name) {
-  const Variant count = action.GetVariableValue(name);
-  if (count.IsEmptyOrNull()) return;
-  action.SetVariable(name, int(TextToNumber<int64_t>(count.AsText()).value_or(0) + 1));
-}
-
-static void CountError(IKWAction& action, bool isIgnored) {
-  const std::lock_guard lock(ValueChangeLock);
+static void CountError(const IKWAction& action, bool isIgnored) {
+  const auto variables = action.GetVariableNameSpace();
+  const auto increment = [&](StringView name) {
+    ChangeValue(*variables, name, [](const String& count) {
+      return int(TextToNumber<int64_t>(count).value_or(0) + 1);
+    });
+  };
   if (isIgnored) {
-    Increment(action, u"KWIGNOREDERRORS");
-    Increment(action, u"KWIGNOREDBUILDERRORS");
+    increment(u"KWIGNOREDERRORS");
+    increment(u"KWIGNOREDBUILDERRORS");
   }
-  Increment(action, u"KWERRORCOUNT");
-  Increment(action, u"KWBUILDERRORS");
+  increment(u"KWERRORCOUNT");
+  increment(u"KWBUILDERRORS");
 }
 
 void TTargetRunner::FinishExecution(TStep& step) {

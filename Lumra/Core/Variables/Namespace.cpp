@@ -516,4 +516,13 @@ void TVariableNamespace::Assign(const IVariableNameSpace& other) {
   for (const auto& variable : variables) AddVariable(variable);
 }
 
+void ChangeValue(IVariableNameSpace& nameSpace, StringView name,
+                 const std::function<Variant(const String&)>& change) {
+  // Is taken before the lock of any namespace.
+  static std::mutex changes;
+  const std::lock_guard lock(changes);
+  const auto variable = nameSpace.ResolveVariable(name);
+  if (variable) nameSpace.SetVariableValue(name, change(variable->GetAsString()));
+}
+
 }  // namespace Lumra

@@ -121,9 +121,10 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   mutable std::optional<unsigned> FKindChanges;
 };
 
-/// Held by whoever reads a value to write it back changed, since the branches of a run share
-/// variables. It comes before the lock of any namespace.
-inline std::mutex ValueChangeLock;
+/// Gives a variable what is made of its text. The branches of a run share variables, so nobody else
+/// who changes one in this way comes between. A variable that is not there is left alone.
+void ChangeValue(IVariableNameSpace& nameSpace, StringView name,
+                 const std::function<Variant(const String& text)>& change);
 
 /// Keeps other threads out of a namespace, until the end of the block.
 class TNameSpaceLock {

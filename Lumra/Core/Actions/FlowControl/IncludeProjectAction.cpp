@@ -114,9 +114,7 @@ void TIncludeProjectAction::RenameVariableReference(const TNameMap<String>& newN
 static constexpr StringView BuildCounters[] = {u"KWIGNOREDBUILDERRORS", u"KWBUILDERRORS"};
 static constexpr StringView ProjectCounters[] = {u"KWIGNOREDERRORS", u"KWERRORCOUNT"};
 
-static int GetNumber(const IVariableNameSpace& variables, StringView name) {
-  return int(TextToNumber<int64_t>(variables.GetVariableValue(name).AsText()).value_or(0));
-}
+static int ToNumber(const String& text) { return int(TextToNumber<int64_t>(text).value_or(0)); }
 
 /// The other project, from its loading to its end. Whatever happens on the way, this project gets
 /// back what the other one had of it.
@@ -320,7 +318,7 @@ void TIncludeProjectAction::TInclusion::EndSharing() {
 
 void TIncludeProjectAction::TInclusion::TakeCounters(std::span<const StringView> names) {
   for (const StringView name : names) {
-    const int count = GetNumber(*FHostVariables, name);
+    const int count = ToNumber(FHostVariables->GetVariableValue(name).AsText());
     FVariables->SetVariableValue(name, count);
     FCounters.emplace_back(name, count);
   }
@@ -329,10 +327,10 @@ void TIncludeProjectAction::TInclusion::TakeCounters(std::span<const StringView>
 /// Other branches of the run may have counted meanwhile.
 void TIncludeProjectAction::TInclusion::ReturnCounters() {
   for (const auto& [name, before] : FCounters) {
-    const int added = GetNumber(*FVariables, name) - before;
+    const int added = ToNumber(FVariables->GetVariableValue(name).AsText()) - before;
     if (added == 0) continue;
-    const std::lock_guard lock(ValueChangeLock);
-    FHostVariables->SetVariableValue(name, GetNumber(*FHostVariables, name) + added);
+    ChangeValue(*FHostVariables, name,
+                [added](const String& count) { return ToNumber(count) + added; });
   }
 }
 

@@ -132,7 +132,7 @@ bool TSetVariableAction::Execute() {
     }
     if (CopyDate()) return true;
     const TChange change = FApplyToExisting ? ChangeExisting() : Modify(GetSource());
-    if (!FApplyToExisting) Store(change.Value);
+    if (!FApplyToExisting) SetVariable(FVariableName, ToValue(change.Value));
     if (!change.Message.empty()) SendMessage(change.Message, change.Tag);
     const String type =
         FForceType == ftDefault ? u"" : u" (" + LowerCase(NameOf(FForceType)) + u")";
@@ -150,9 +150,10 @@ bool TSetVariableAction::Execute() {
 TSetVariableAction::TChange TSetVariableAction::ChangeExisting() {
   TChange change;
   const auto modify = [&] {
-    const std::lock_guard lock(ValueChangeLock);
-    change = Modify(GetVariableAsString(FVariableName));
-    Store(change.Value);
+    ChangeValue(*GetVariableNameSpace(), FVariableName, [&](const String& text) {
+      change = Modify(text);
+      return ToValue(change.Value);
+    });
   };
   // That of another project, which includes this one, is kept there.
   const auto found = GetVariableNameSpace()->ResolveVariable(FVariableName);
@@ -311,9 +312,9 @@ static Variant ToType(const String& text, TKWSetVariableForceType type) {
   }
 }
 
-void TSetVariableAction::Store(const String& text) {
+Variant TSetVariableAction::ToValue(const String& text) const {
   if (IsPassword()) KeepHidden(text);  // whatever the type of the variable
-  SetVariable(FVariableName, ToType(text, FForceType));
+  return ToType(text, FForceType);
 }
 
 }  // namespace Lumra

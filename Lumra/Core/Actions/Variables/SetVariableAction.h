@@ -67,7 +67,8 @@ class TSetVariableAction : public TKWAction {
   TChange Modify(const String& text) const;
   TChange ApplyModifier(const String& text) const;
   TChange ChangeExisting();
-  void Store(const String& text);
+  /// Of the type that the variable is forced to.
+  Variant ToValue(const String& text) const;
 
   bool IsPassword() const { return FForceType == TKWSetVariableForceType::ftPassword; }
   /// Also when only the variable is a password, or the value is to be encrypted.
