@@ -55,6 +55,25 @@ String TCryptoUtils::ReadSecret(TCryptoAlgorithm algorithm, const String& stored
   return stored;
 }
 
+static constexpr StringView SecretMark = u"{[ENCRYPTED]}";
+
+bool TCryptoUtils::HasMark(StringView kept) { return kept.starts_with(SecretMark); }
+
+String TCryptoUtils::EncryptWithMark(TCryptoAlgorithm algorithm, StringView text) {
+  return String(SecretMark) + EncryptString(algorithm, text);
+}
+
+String TCryptoUtils::ToKeptText(TCryptoAlgorithm algorithm, const String& text) {
+  // What begins like the mark would be taken for one.
+  const bool isPlain = !HasMark(text) && HidePasswords(text) == text;
+  return isPlain ? text : EncryptWithMark(algorithm, text);
+}
+
+String TCryptoUtils::FromKeptText(TCryptoAlgorithm algorithm, const String& kept) {
+  return HasMark(kept) ? DecryptString(algorithm, StringView(kept).substr(SecretMark.size()))
+                       : kept;
+}
+
 String TCryptoUtils::EncryptStringWithKey(TCryptoAlgorithm algorithm, StringView text,
                                           StringView key) {
   if (text.empty()) return {};

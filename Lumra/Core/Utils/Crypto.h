@@ -28,6 +28,14 @@ struct TCryptoUtils {
   static String DecryptStringWithKey(TCryptoAlgorithm algorithm, StringView cipherText,
                                      StringView key);
 
+  // A file for later runs holds its texts as they are, but for those that show a secret: these are
+  // encrypted, and a mark before them says so.
+
+  static String ToKeptText(TCryptoAlgorithm algorithm, const String& text);
+  static String FromKeptText(TCryptoAlgorithm algorithm, const String& kept);
+  static String EncryptWithMark(TCryptoAlgorithm algorithm, StringView text);
+  static bool HasMark(StringView kept);
+
   // From the position of the input to its end, always with Blowfish.
 
   static void EncryptStream(TStream& input, TStream& output, StringView key);

@@ -266,6 +266,18 @@ TEST_F(ProjectInfo, KeepsTheValueOfAVariableThatGetsAnotherType) {
   }
 }
 
+TEST_F(ProjectInfo, KeepsWhatLooksLikeASecretOfItsOwn) {
+  const auto project = New<TKWProject>();
+  const auto variable = project->GetVariables()->AddVariable(
+      {.Name = u"Text", .Type = btString, .IsPersistent = true});
+  const auto info = NewInfo();
+  variable->SetAsString(u"{[ENCRYPTED]}aGVsbG8=");
+  info->SavePersistentVariables(TCryptoAlgorithm::Blowfish, *project->GetVariables());
+  variable->SetAsString(u"");
+  info->LoadPersistentVariable(TCryptoAlgorithm::Blowfish, *variable);
+  EXPECT_EQ(variable->GetAsString(), u"{[ENCRYPTED]}aGVsbG8=");
+}
+
 TEST_F(ProjectInfo, HasNoSecretInTheClear) {
   KeepHidden(u"tiptoe-9");
   const auto info = NewInfo();

@@ -7,7 +7,13 @@ namespace Lumra {
 // The values of a property set can be kept in a section of an INI file, a key of the registry or
 // the information file of the project.
 
-class TKWPropertySetSaveToINIAction : public TPropertySetBaseAction {
+/// The base of those that save where other programs can read it.
+class TKWPropertySetSaveAction : public TPropertySetBaseAction {
+ protected:
+  String GetTextForOthers(IPropertySet& set, const String& name);
+};
+
+class TKWPropertySetSaveToINIAction : public TKWPropertySetSaveAction {
  public:
   static void Describe(TDescription<TKWPropertySetSaveToINIAction, TPropertySetBaseAction>& info);
   const TClassInfo& GetClassInfo() const override {
@@ -23,7 +29,7 @@ class TKWPropertySetSaveToINIAction : public TPropertySetBaseAction {
   String FINIFilename, FSection;
 };
 
-class TKWPropertySetSaveToRegAction : public TPropertySetBaseAction {
+class TKWPropertySetSaveToRegAction : public TKWPropertySetSaveAction {
  public:
   static void Describe(TDescription<TKWPropertySetSaveToRegAction, TPropertySetBaseAction>& info);
   const TClassInfo& GetClassInfo() const override {
@@ -58,6 +64,7 @@ class TKWPropertySetLoadAction : public TPropertySetValuesAction {
   std::vector<String> SetDefaultValues(IPropertySet& set);
   /// The end of an action that has found nothing to load.
   bool LoadDefaults(IPropertySet& set, const String& reason, bool isFailure);
+  void SetTextFromOthers(IPropertySet& set, const String& name, const String& kept);
 };
 
 class TKWPropertySetLoadFromINIAction : public TKWPropertySetLoadAction {
