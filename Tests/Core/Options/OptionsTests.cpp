@@ -214,6 +214,10 @@ TEST_F(Options, OfPackagesShareSections) {
                            std::vector<TKWUserActionPropertyDef>{
                                {u"Notes", ptStrings, u"Line1\r\nLine2"},
                                {.Name = u"Token", .DefaultValue = u"secret", .Encrypted = true},
+                               {.Name = u"Pin",
+                                .PropertyType = ptInteger,
+                                .DefaultValue = u"1234",
+                                .Encrypted = true},
                                {u"Separator", ptString, u", "},
                                {u"Since", ptDateTime, u"2020-02-29 13:14:15"},
                                {u"Depth", ptInteger, u"many"},
@@ -230,11 +234,12 @@ TEST_F(Options, OfPackagesShareSections) {
   EXPECT_TRUE(git->IsModified());
   Save();
   EXPECT_FALSE(git->IsModified());
-  EXPECT_THAT(Read(GetProductUserIniFileName()),
-              testing::HasSubstr(
-                  "[My Tool]\nNotes=Line1##_1310_##Line2\nToken=nQllZHqN\nSeparator=,{[SP]}\n"
-                  "Since=2020-02-29 13:14:15\nDepth=0\nOn=1\nFolder=/opt\n"
-                  "Docker\\Depth=3\n\n"));
+  EXPECT_THAT(
+      Read(GetProductUserIniFileName()),
+      testing::HasSubstr(
+          "[My Tool]\nNotes=Line1##_1310_##Line2\nToken=nQllZHqN\nPin=364z5A==\nSeparator=,{[SP]}\n"
+          "Since=2020-02-29 13:14:15\nDepth=0\nOn=1\nFolder=/opt\n"
+          "Docker\\Depth=3\n\n"));
 
   git->GetPropertyStore()->SetValue(u"notes", u"");
   git->GetPropertyStore()->SetValue(u"since", Now());
@@ -257,6 +262,13 @@ TEST_F(Options, OfPackagesShareSections) {
     EXPECT_EQ(git->GetPropertyStore()->GetAsString(u"Token"), text);
     Save();
     EXPECT_EQ(Read(GetProductUserIniFileName()).find(ToUtf8(stored)), std::string::npos);
+  }
+  for (const String pin : {u"1111", u"123456", u"98765432"}) {
+    writer->WriteString(u"Pin", pin);
+    OptionsService().GetOptionsList()->LoadOptions();
+    EXPECT_EQ(git->GetPropertyStore()->GetAsString(u"Pin"), pin);
+    Save();
+    EXPECT_EQ(Read(GetProductUserIniFileName()).find(ToUtf8(pin)), std::string::npos);
   }
   TKWOptionsObject::SetDefaultCryptoAlgorithm(TCryptoAlgorithm::Blowfish);
 
