@@ -157,6 +157,15 @@ TEST_F(RunningProject, SavesNoSecretThatItHasPutIntoTheProject) {
   // Its author has it there in the clear.
   Write(u"A.kwp8", {}, define(u"savedpw42") + save, password);
   EXPECT_THAT(LogOf(u"A.kwp8"), Contains(u"S Saved project file to " + GetPath(u"A.kwp8")));
+  // Without a file nothing is there.
+  Write(u"A.kwp8", {},
+        define(u"%P%") + u"action.saveproject; begin; saveas = true; targetpath = " +
+            GetPath(u"copy.kwp8") + u"; end; ",
+        password);
+  Open(u"A.kwp8");
+  std::filesystem::remove(ToSystem(GetPath(u"A.kwp8")));
+  Run();
+  EXPECT_FALSE(FileExists(GetPath(u"copy.kwp8")));
 }
 
 TEST_F(RunningProject, SavesItsOwnVariablesAndNotThoseOfTheIncludingOne) {

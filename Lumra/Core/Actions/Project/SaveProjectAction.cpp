@@ -38,6 +38,13 @@ String TKWSaveProjectAction::GetFileName() {
   return path;
 }
 
+/// As all objects have one. What is made by chance may hold a short secret.
+static bool IsID(StringView line) {
+  constexpr size_t Length = 38;
+  return line.size() > Length && line.substr(line.size() - Length).starts_with(u'{') &&
+         line.ends_with(u'}');
+}
+
 /// The lines of the project's file that show a secret.
 static std::set<String> FindClearSecrets(IKWProject& project) {
   TMemoryStream stream;
@@ -46,8 +53,7 @@ static std::set<String> FindClearSecrets(IKWProject& project) {
   const String text = FromUtf8(stream.GetBytes());
   for (const StringView untrimmed : SplitStr(text)) {
     const String line(Trim(untrimmed));
-    const bool isID = line.ends_with(u'}');  // made by chance, like a short secret in it
-    if (!isID && HidePasswords(line) != line) found.insert(line);
+    if (!IsID(line) && HidePasswords(line) != line) found.insert(line);
   }
   return found;
 }
@@ -56,10 +62,11 @@ static std::set<String> FindClearSecrets(IKWProject& project) {
 /// places. What the file shows already is the choice of its author.
 static void RefuseNewSecrets(IKWProject& project) {
   auto found = FindClearSecrets(project);
-  const String file = project.GetFileName();
-  if (found.empty() || !FileExists(file)) return;
-  const auto stored = TProjectReaderFactory::CreateReader(file)->LoadFromFile(file);
-  for (const String& line : FindClearSecrets(*stored)) found.erase(line);
+  if (found.empty()) return;
+  if (const String file = project.GetFileName(); FileExists(file)) {
+    const auto stored = TProjectReaderFactory::CreateReader(file)->LoadFromFile(file);
+    for (const String& line : FindClearSecrets(*stored)) found.erase(line);
+  }
   if (found.empty()) return;
   String message = u"Not saved, since the file would show a secret that this run has put there:";
   for (const String& line : found) message.append(LineBreak).append(HidePasswords(line));
