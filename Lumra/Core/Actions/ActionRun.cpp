@@ -254,17 +254,18 @@ void TKWAction::SetCanTerminateChanged(const std::function<void()>& handler) {
   GetWaiting().CanTerminateChanged = handler;
 }
 
-/// Until an action of the process has failed, no group looks for errors in all that is in it.
-static std::atomic<bool> HasAnyFailed = false;
+/// Whether an action of this process has ever failed, in whatever run. Until then no group needs to
+/// look for errors in all that is in it.
+static std::atomic<bool> HasEverFailed = false;
 
 void TKWAction::SetActionStatus(TKWActionStatus status) {
-  if (status == bsError) HasAnyFailed = true;
+  if (status == bsError) HasEverFailed = true;
   FActionStatus = status;
   if (const auto& linked = GetRareSettings().LinkedAction) linked->SetActionStatus(status);
 }
 
 bool TKWAction::GetHasChildErrors() const {
-  return HasAnyFailed && std::ranges::any_of(FChildren, [](const auto& child) {
+  return HasEverFailed && std::ranges::any_of(FChildren, [](const auto& child) {
            return child->GetActionStatus() == bsError || child->GetHasChildErrors();
          });
 }

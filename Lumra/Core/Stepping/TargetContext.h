@@ -66,8 +66,10 @@ class TTargetContext : public TWeakReferencedObject, public virtual IKWActionCon
   void SendActionBreakPointMessage(const IKWAction& action);
   void SendActionEndBreakPointMessage(const IKWAction& action);
 
+  /// What the caller handed over. It changes with the run: a target that this one needs may begin a
+  /// dependency chain of its own, and the task of a project fills it in anew for each build.
   TTargetCall FCall;
-  /// At work, or else the one called. TTargetRunner::SetTarget changes it.
+  /// At work: that of the call, or one that it needs. TTargetRunner::SetTarget changes it.
   Ref<ITarget> FTarget;
   const Ref<TTargetRunnerState> FState = New<TTargetRunnerState>();
   const Ref<IMessageChannel> FMessageChannel;

@@ -15,7 +15,4 @@ String SanitiseTextOld(StringView fileName);
 String SanitiseLogFileName(StringView fileName);
 bool IsKWLogArchiveDB(StringView fileName);
 
-/// A title with blanks in place of quotes and line breaks.
-String SafeSQLString(StringView text);
-
 }  // namespace Lumra

@@ -1,7 +1,6 @@
-#include "Lumra/Core/Logging/Utils.h"
+#include "Lumra/Core/Logging/FileNames.h"
 
 #include "Lumra/Base/Paths.h"
-#include "Lumra/Core/Utils/Strings.h"
 
 namespace Lumra {
 
@@ -23,14 +22,6 @@ String SanitiseLogFileName(StringView fileName) {
 bool IsKWLogArchiveDB(StringView fileName) {
   const StringView extension = ExtractFileExt(fileName);
   return SameText(extension, u".kwl8") || SameText(extension, u".kwl7");
-}
-
-String SafeSQLString(StringView text) {
-  String safe = FastReplace(text, LineBreak, u" ");
-  for (char16_t& c : safe) {
-    if (c == u'\'' || c == u'"') c = u' ';
-  }
-  return safe;
 }
 
 }  // namespace Lumra
