@@ -10,27 +10,20 @@ are, scripts in all languages, and a package.
 Each secret stands in an environment variable, and a project takes it from there by one of the ways that
 make it a secret. From then on nothing may tell six letters of it, in whatever spelling."""
 
-import argparse
 import base64
-import concurrent.futures
+import functools
 import html
-import itertools
 import os
-import pathlib
 import random
 import re
-import shutil
 import sqlite3
 import string
 import subprocess
-import sys
-import tempfile
-import time
 import urllib.parse
 
-ROOT = pathlib.Path(__file__).resolve().parent.parent
+from Projects import WAIT, node, run_trial, script
+
 TOLD = 6  # letters in a row that tell too much
-WAIT = 120  # seconds until a host counts as hanging
 
 PACKAGE = """<kwactionpackage name="Secrets" kwversion="80">
 <action name="Keep" id="{5E000000-0000-0000-0000-000000000001}" serialize-as="secrets.keep"
@@ -57,26 +50,6 @@ PACKAGE = """<kwactionpackage name="Secrets" kwversion="80">
 <options guid="{5E000000-0000-0000-0000-000000000004}" title="Vault" category="Tools"
   optionkeyname="Vault"><properties><property name="Key" type="string" encrypted="true"/></properties>
 </options></kwactionpackage>"""
-
-
-# Projects as text.
-
-def quote(value):
-    return '"' + str(value).replace("\\", "\\\\").replace('"', '\\"') + '"'
-
-
-def node(kind, *children, **properties):
-    lines = [kind, "begin"]
-    for name, value in properties.items():
-        if "\n" in str(value) or name == "script":
-            lines += [f"{name} >", "beginscript", value, "endscript"]
-        else:
-            lines.append(f"{name} = {quote(value)}")
-    return "\n".join([*lines, *children, "end"])
-
-
-def script(text, language="JavaScript", name="BeforeAction"):
-    return node("action.script", name=name, scriptlanguage=language, script=text)
 
 
 def run_script(text, language):
@@ -196,6 +169,7 @@ LEFT_OUT = {"action.build.stop", "action.while", "action.script", "action.commen
             "action.actionlist.exit", "action.propertyset.define", "action.fileset.define"}
 
 
+@functools.cache
 def read_types(host):
     """The kinds of actions, with the choices that each property has."""
     text = subprocess.run([host, "--types", "action"], capture_output=True, text=True, check=True).stdout
@@ -341,13 +315,12 @@ def read_all(folder):
             yield file, subprocess.run(["unzip", "-p", file], capture_output=True, check=False).stdout
 
 
-def run(seed, host, types, folder):
+def run(host, seed, folder):
     """What is wrong after two builds, of which the second knows only what the first has left."""
-    folder.mkdir()
     for name in "Home", "Temp", "Project/ActionDefs":
         (folder / name).mkdir(parents=True)
     (folder / "Project/ActionDefs/Secrets.kwap").write_text(PACKAGE)
-    project = Project(seed, types)
+    project = Project(seed, read_types(host))
     file = folder / "Project/Secrets.kwp8"
     environment = {**os.environ, "HOME": str(folder / "Home"), "TMPDIR": str(folder / "Temp")}
     for name in "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME":
@@ -373,56 +346,5 @@ def run(seed, host, types, folder):
     return faults
 
 
-def get_seeds(arguments):
-    if arguments.seed is not None:
-        return [arguments.seed]
-    if arguments.seconds is None:
-        return range(8)
-    end = time.monotonic() + arguments.seconds
-    return itertools.takewhile(lambda _: time.monotonic() < end, itertools.count(time.time_ns() // 1000000))
-
-
-def run_all(seeds, run_one):
-    """The seeds with the results of their runs, of which some are under way at the same time."""
-    with concurrent.futures.ThreadPoolExecutor(4) as pool:
-        under_way = {}
-        for seed in seeds:
-            under_way[seed] = pool.submit(run_one, seed)
-            if len(under_way) == 4:
-                first = next(iter(under_way))
-                yield first, under_way.pop(first).result()
-        for seed, result in under_way.items():
-            yield seed, result.result()
-
-
-def main():
-    parser = argparse.ArgumentParser(description=__doc__,
-                                     formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("--host", default=ROOT / "Build/release/Examples/Host", help="of another build")
-    parser.add_argument("--seconds", type=int)
-    parser.add_argument("--seed", type=int)
-    parser.add_argument("--keep", action="store_true", help="keeps the folders")
-    arguments = parser.parse_args()
-    types = read_types(arguments.host)
-    place = pathlib.Path(tempfile.mkdtemp(prefix="Secrets."))
-    has_failed = False
-
-    def run_one(seed):
-        faults = run(seed, arguments.host, types, place / str(seed))
-        if not arguments.keep:
-            shutil.rmtree(place / str(seed))
-        return faults
-
-    for seed, faults in run_all(get_seeds(arguments), run_one):
-        for fault in faults:
-            print(f"--seed {seed}: {fault}", flush=True)
-        has_failed = has_failed or bool(faults)
-    if arguments.keep:
-        print(f"See {place}")
-    else:
-        place.rmdir()
-    sys.exit(has_failed)
-
-
 if __name__ == "__main__":
-    main()
+    run_trial(__doc__, 8, run)
