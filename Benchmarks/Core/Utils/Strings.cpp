@@ -16,10 +16,7 @@ void Run(benchmark::State& state, void (*use)(const String&)) {
 }
 
 void Split(const String& text) { benchmark::DoNotOptimize(SplitStr(text)); }
-void Search(const String& text) { benchmark::DoNotOptimize(FastPos(text, u"common sense")); }
-void SearchNoCase(const String& text) {
-  benchmark::DoNotOptimize(FastPosNoCase(text, u"common sense"));
-}
+void SearchNoCase(const String& text) { benchmark::DoNotOptimize(FindText(text, u"common sense")); }
 void Replace(const String& text) {
   benchmark::DoNotOptimize(FastReplace(text, u"common", u"usual"));
 }
@@ -30,7 +27,6 @@ void ReplaceNoCase(const String& text) {
 #define BENCHMARK_TEXT(use) \
   BENCHMARK_CAPTURE(Run, use, use)->RangeMultiplier(16)->Range(1 << 16, 1 << 24)
 BENCHMARK_TEXT(Split);
-BENCHMARK_TEXT(Search);
 BENCHMARK_TEXT(SearchNoCase);
 BENCHMARK_TEXT(Replace);
 BENCHMARK_TEXT(ReplaceNoCase);

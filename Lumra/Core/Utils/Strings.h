@@ -6,22 +6,8 @@
 
 namespace Lumra {
 
-// Helpers for texts, beside those of String itself and of Base/Text.h. Positions count from 1, and
-// 0 is "not found". Unless said otherwise, "ignoring case" concerns the letters A to Z only.
-
-int FastPos(StringView source, StringView find, int startPos = 1);
-int FastPosNoCase(StringView source, StringView find, int startPos = 1);
-/// The last one that does not begin before the start.
-int FastPosBack(StringView source, StringView find, int startPos = 1);
-/// The first one from the start on, or the last one.
-int SmartPos(StringView find, StringView source, bool caseSensitive, int startPos = 1,
-             bool forward = true);
-/// The place behind an occurrence, of which the first is 1; -1 when there are fewer.
-int StrPosChar(StringView text, char16_t ch, int occurrence);
-/// How often it occurs, none within another.
-int StrCountSubStr(StringView text, StringView subStr);
-/// Whether there is a line feed, other than at the end.
-bool IsStringMultiline(StringView text);
+// Helpers for texts, beside those of String itself and of Base/Text.h. More of them, for hosts and
+// packages, are in Toolbox/StringFunctions.h.
 
 bool StrIsBool(StringView text);
 bool StrIsFloat(StringView text);
@@ -31,23 +17,6 @@ std::optional<double> FileTextToFloat(StringView text);
 bool StrIsInt(StringView text);
 bool StrIsChr(StringView text);
 
-// Pieces of a text, empty when there is none. The first occurrence is 1.
-
-String StrBeforeChar(StringView text, char16_t ch, int occurrence = 1);
-String StrAfterChar(StringView text, char16_t ch, int occurrence = 1);
-/// The last one that does not end the text.
-String StrBeforeLastChar(StringView text, char16_t ch);
-String StrAfterLastChar(StringView text, char16_t ch);
-/// Occurrence 0 of "before" is the start of the text. Those of "after" count from there on.
-String StrBetweenChar(StringView text, char16_t before, int beforeOccurrence, char16_t after,
-                      int afterOccurrence);
-String StrBetween(StringView text, StringView before, StringView after, int beforeOccurrence,
-                  int afterOccurrence);
-String StrBetween(StringView text, StringView before, StringView after, bool ignoreCase = false);
-/// Takes the start off a text: no more than the length, and if possible up to the last such
-/// character in it.
-String SplitLongString(String& text, char16_t ch, size_t maxLength);
-
 /// Without the quotes around it, single or double. Two quotes alone stay.
 String StripQuotes(StringView text);
 /// Puts single quotes in place of those around it, if any. Those within it stay as they are.
@@ -56,31 +25,19 @@ String DoubleQuoteString(StringView text, bool onlyIfSpaces = false);
 
 String SpaceString(int count);
 String PadString(StringView text, size_t width, bool atStart, char16_t padChar = u' ');
-// These ignore case.
-String StrEnsureFirst(StringView text, StringView head);
-String StrEnsureLast(StringView text, StringView tail);
+/// Without the tail, if it has that in whatever case.
 String StrEnsureLastIsnt(StringView text, StringView tail);
-// An empty text stays so.
-void EnsureFirstChar(String& text, char16_t ch);
-void EnsureLastChar(String& text, char16_t ch);
-/// Of a text of such characters only, one is left.
-void EnsureFirstCharNot(String& text, char16_t ch);
-void EnsureLastCharNot(String& text, char16_t ch);
 
 enum class TReplaceFlag { ReplaceAll, IgnoreCase };
 struct TReplaceFlags : TSet<TReplaceFlag> {
   using TSet::TSet;
 };
-/// Ignores the case of all letters, if any.
+/// Whoever ignores the case ignores that of all letters, not only of A to Z.
 String SuperFastStringReplace(StringView text, StringView oldPattern, StringView newPattern,
                               TReplaceFlags flags);
 /// All of them.
 String FastReplace(StringView text, StringView oldPattern, StringView newPattern,
                    bool caseSensitive = true);
-/// Those that lie within the range, which counts from 0. EArgumentException when the text has no
-/// such range.
-void ReplaceNoCase(String& text, StringView oldValue, StringView newValue, size_t startIndex = 0,
-                   size_t count = String::npos);
 /// Puts in place of each pair of tags what the procedure makes of the text between them.
 String FastTagReplace(StringView text, StringView startTag, StringView endTag,
                       const std::function<void(String& inner)>& replaceProc);
@@ -100,10 +57,7 @@ template <std::same_as<String> T> std::vector<StringView> SplitStr(T&& text) = d
 String WithoutTerminalCodes(StringView text);
 
 String BooleanToString(bool value);
-/// Whatever is not "True" is false.
-bool StringToBoolean(StringView text);
-/// "41" for "A".
-String CharToHex(char16_t ch);
+/// "A" for "41".
 char16_t HexToChar(StringView hex);
 
 }  // namespace Lumra
