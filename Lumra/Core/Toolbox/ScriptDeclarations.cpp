@@ -1,4 +1,4 @@
-#include "Lumra/Core/Scripting/Declarations.h"
+#include "Lumra/Core/Toolbox/ScriptDeclarations.h"
 
 #include "Lumra/Base/Format.h"
 

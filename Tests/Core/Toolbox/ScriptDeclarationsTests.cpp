@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Lumra/Base/StringList.h"
-#include "Lumra/Core/Scripting/Declarations.h"
+#include "Lumra/Core/Toolbox/ScriptDeclarations.h"
 
 namespace Lumra {
 namespace {
