@@ -20,8 +20,17 @@ size_t CheckIndex(int index, size_t size) {
   throw EListError(u"List index out of bounds (" + NumberToText(index) + u")");
 }
 
+/// Where to look for a limit, of which the system's own text says little or nothing.
+static StringView GetLimitText(int code) {
+  if (code == EMFILE) return u" (the limit is that of \"ulimit -n\")";
+  // Only threads and processes end in this.
+  if (code == EAGAIN) return u" (too many threads and processes: see \"ulimit -u\" and pids.max)";
+  return {};
+}
+
 EOSError::EOSError(int code, StringView prefix)
-    : Exception(String(prefix) + SystemErrorText(code)), FErrorCode(code) {}
+    : Exception(String(prefix) + SystemErrorText(code) + String(GetLimitText(code))),
+      FErrorCode(code) {}
 
 String SystemErrorText(int code) { return FromUtf8(std::generic_category().message(code)); }
 

@@ -104,4 +104,8 @@ class TThread {
   std::shared_ptr<TState> FState;
 };
 
+/// Whether so many more can run at the same time. For libraries that end the process when they get
+/// none.
+bool CanStartThreads(int count);
+
 }  // namespace Lumra

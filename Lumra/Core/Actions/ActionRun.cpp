@@ -133,6 +133,9 @@ bool TKWAction::InternalExecute() {
   } catch (const EVariableException& error) {  // what the project's author wrote does not fit
     LogError(error.GetMessage());
     result = false;
+  } catch (const EOSError& error) {  // a limit or a right of this machine
+    LogError(error.GetMessage());
+    result = false;
   }
   for (const auto& monitor : GetRareSettings().OutputMonitors)
     result = monitor->GetResult(result, *this);

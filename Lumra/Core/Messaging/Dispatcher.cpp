@@ -35,7 +35,6 @@ class TMessageQueue {
     // Both end outside the lock, since they may use the queue once more.
     auto target = value ? std::make_shared<const TMessageTarget>(value) : nullptr;
     std::deque<TPostedMessage> dropped;
-    std::shared_ptr<TEvent> hasReturned;
     {
       const std::lock_guard lock(FLock);
       std::swap(FTarget, target);
@@ -45,10 +44,10 @@ class TMessageQueue {
       }
       const bool isRunning = FHandlingThread != std::thread::id();
       if (!isRunning || FHandlingThread == std::this_thread::get_id()) return;
-      if (!FHasReturned) FHasReturned = std::make_shared<TEvent>(TEvent::Manual);
-      hasReturned = FHasReturned;
+      FHasReturned.Reset();
+      FIsAwaited = true;
     }
-    hasReturned->Wait();
+    FHasReturned.Wait();
   }
 
   Ref<IMessageChannel> GetChannel() const {
@@ -130,7 +129,7 @@ class TMessageQueue {
     target = nullptr;
     lock.lock();
     FHandlingThread = std::thread::id();
-    if (const auto hasReturned = std::exchange(FHasReturned, nullptr)) hasReturned->Set();
+    if (std::exchange(FIsAwaited, false)) FHasReturned.Set();
   }
 
   void HandleError(const String& message) {
@@ -150,9 +149,11 @@ class TMessageQueue {
   std::deque<TPostedMessage> FMessages;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
-  std::thread::id FHandlingThread;       // while the target runs
-  std::shared_ptr<TEvent> FHasReturned;  // if somebody waits for that
+  std::thread::id FHandlingThread;  // while the target runs
+  bool FIsAwaited = false;          // that it returns
   bool FIsOver = false;
+
+  TEvent FHasReturned{TEvent::Manual};
 };
 
 class TMessageDispatcher : public TWeakReferencedObject, public virtual IMessageDispatcher {
