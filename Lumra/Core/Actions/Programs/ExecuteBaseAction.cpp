@@ -187,7 +187,6 @@ TProcessSettings TKWExecuteAbstractAction::Prepare(const TCommandLine& commandLi
   settings.InputFile = inputFile;
   settings.TerminateEvent = &GetTerminateEvent();
   settings.WaitForCompletion = FWaitForCompletion;
-  settings.RedirectStdErr = FRedirectStdErr;
   settings.Encoding = FOutputEncoding;
   return settings;
 }
@@ -203,6 +202,23 @@ void TKWExecuteAbstractAction::AddEnvironment(TProcessSettings& settings) {
   }
 }
 
+namespace {
+
+class TOutputReader : public TWeakReferencedObject, public virtual IStdIOCallback {
+ public:
+  using TTakeText = std::function<void(const String& text)>;
+  TOutputReader(TTakeText takeOutput, TTakeText takeErrors)
+      : FTakeOutput(std::move(takeOutput)), FTakeErrors(std::move(takeErrors)) {}
+
+  void OnStdOutData(IProcess&, const String& text) override { FTakeOutput(text); }
+  void OnStdErrData(IProcess&, const String& text) override { FTakeErrors(text); }
+
+ private:
+  const TTakeText FTakeOutput, FTakeErrors;
+};
+
+}  // namespace
+
 bool TKWExecuteAbstractAction::Run(const TProcessSettings& settings) {
   const auto process = TProcess::NewProcess();
   const String outputGroup = u"Output from " + settings.Executable;
@@ -211,15 +227,27 @@ bool TKWExecuteAbstractAction::Run(const TProcessSettings& settings) {
     if (!FWaitForCompletion) FProcessID = process->GetProcessID();
     return InterpretProcessResult(*process, message);
   };
+  const auto takeErrors = [&](const String& text) {
+    // Also what is not asked for goes to the log, since the output of the host would show secrets.
+    FRedirectStdErr ? OnStdErrData(*process, text) : LogInfo(text);
+  };
   bool result;
   if (FCaptureOutput && FLiveCapture) {
     result = InGroup(outputGroup, TMessageGroupType::gtConsole, [&] {
-      process->Execute(settings, this);
+      const auto takeOutput = [&](const String& text) { OnStdOutData(*process, text); };
+      process->Execute(settings, New<TOutputReader>(takeOutput, takeErrors).Get());
       return interpret();
     });
   } else if (FCaptureOutput) {
     const auto lines = New<TStringList>();
-    process->ExecuteAndCapture(settings, *lines);
+    if (FRedirectStdErr) {
+      process->ExecuteAndCapture(settings, *lines);
+    } else {
+      const auto add = [&](const String& text) {
+        for (const StringView line : SplitStr(text)) lines->Add(String(line));
+      };
+      process->Execute(settings, New<TOutputReader>(add, takeErrors).Get());
+    }
     OnProcessOutput(*lines);
     result = interpret();
     InGroup(outputGroup, TMessageGroupType::gtConsole, [&] {

@@ -65,6 +65,7 @@ class TShellAction : public TKWExecuteAbstractAction {
   using TKWExecuteAbstractAction::FCaptureOutput;
   using TKWExecuteAbstractAction::FInputFile;
   using TKWExecuteAbstractAction::FLiveCapture;
+  using TKWExecuteAbstractAction::FRedirectStdErr;
   using TKWExecuteAbstractAction::FWaitForCompletion;
   using TKWMultiExecAction::GetProcessSettings;
 
@@ -119,6 +120,15 @@ TEST_F(ProgramActions, LogWhatTheProgramPrints) {
   EXPECT_THAT(LogOfAction(*quiet),
               ElementsAre(u"[ Executing external process: sh", u"[ Output from sh",
                           u"Information: a\r\nb", u"] Information", u"] Information"));
+  quiet->FRedirectStdErr = false;
+  EXPECT_THAT(
+      LogOfAction(*quiet),
+      ElementsAre(u"[ Executing external process: sh", u"Information: b", u"[ Output from sh",
+                  u"Information: a", u"] Information", u"] Information"));
+  const auto live = Shell(u"echo a; echo b >&2");
+  live->FRedirectStdErr = false;
+  EXPECT_THAT(LogOfAction(*live),
+              IsSupersetOf({u"Information: a", u"Information: b", u"] Information"}));
   const auto silent = Shell(u"echo a");
   silent->FCaptureOutput = false;
   EXPECT_THAT(LogOfAction(*silent),
