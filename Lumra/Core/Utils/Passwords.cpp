@@ -145,7 +145,10 @@ struct TBareText {
 /// Texts that are looked for all at once, by their first letters.
 class TSoughtTexts {
  public:
-  void Add(const String& text) { FByStart[HashOfStart(text)].push_back(text); }
+  void Add(const String& text) {
+    FByStart[HashOfStart(text)].push_back(text);
+    FLongest = std::max(FLongest, text.size());
+  }
 
   /// The length of the longest with which a text begins, or 0.
   size_t Match(StringView text) const {
@@ -157,15 +160,24 @@ class TSoughtTexts {
     return longest;
   }
 
-  /// The length of the longest beginning that a text has in common with one.
+  /// The length of the longest beginning that a text has in common with one, or 0.
   size_t MatchBeginning(StringView text) const {
     size_t longest = 0;
-    if (text.size() < ShortestBeginning) return longest;
+    if (text.size() < ShortestSecret) return longest;
     for (const String& sought : FByStart[HashOfStart(text)]) {
       const auto [end, _] = std::ranges::mismatch(text, sought);
       longest = std::max(longest, size_t(end - text.begin()));
     }
-    return longest < ShortestBeginning ? 0 : longest;
+    return longest;
+  }
+
+  /// Where the end of a text begins one, or the size of the text. The lines of a very long one
+  /// would each be compared with all before.
+  size_t FindCut(StringView text) const {
+    constexpr size_t LongestCut = 10'000;
+    size_t start = text.size() - std::min({text.size(), FLongest, LongestCut});
+    while (start < text.size() && MatchBeginning(text.substr(start)) < text.size() - start) ++start;
+    return start;
   }
 
  private:
@@ -174,6 +186,7 @@ class TSoughtTexts {
     return ((text[0] * 31 + text[1]) * 31 + text[2]) % Count;
   }
   std::vector<std::vector<String>> FByStart{Count};
+  size_t FLongest = 0;
 };
 
 /// Such as "%NAME%". A name is no secret, and what it stands for is told by itself.
@@ -220,6 +233,12 @@ class TSecrets {
     }
   }
 
+  /// Where the end of a text begins one, or the size of the text.
+  size_t FindCut(StringView text, const TBareText& bare) const {
+    const size_t start = FBare.FindCut(bare.Letters);
+    return start < bare.Places.size() ? bare.Places[start].Start : text.size();
+  }
+
   /// Marks the letters of all that are in a text.
   void FindIn(StringView text, const TBareText& bare, std::vector<bool>& isSecret) const {
     const auto mark = [&](size_t start, size_t end) {
@@ -235,7 +254,7 @@ class TSecrets {
       if (const size_t length = FBare.Match(rest)) {
         mark(bare.Places[i].Start, endOf(length));
       } else if (const size_t start = FBare.MatchBeginning(rest);
-                 start && IsCut(text.substr(endOf(start)))) {
+                 start >= ShortestBeginning && IsCut(text.substr(endOf(start)))) {
         mark(bare.Places[i].Start, endOf(start));
       }
     }
@@ -273,6 +292,12 @@ class TSecrets {
 
 /// The latest secrets, and those before them, which are forgotten when there are as many again.
 struct TKnownSecrets {
+  /// Marks the letters of all that are in a text.
+  void FindIn(StringView text, const TBareText& bare, std::vector<bool>& isSecret) const {
+    Latest.FindIn(text, bare, isSecret);
+    if (Former.GetCount() > 0) Former.FindIn(text, bare, isSecret);
+  }
+
   std::shared_mutex Lock;
   TSecrets Latest, Former;
   size_t NewCount = 0;  // in the latest, without those that were taken along
@@ -316,9 +341,7 @@ String HidePasswords(String text) {
   {
     const std::shared_lock lock(known.Lock);
     if (known.Latest.GetCount() == 0) return text;
-    const TBareText bare(text);
-    known.Latest.FindIn(text, bare, isSecret);
-    if (known.Former.GetCount() > 0) known.Former.FindIn(text, bare, isSecret);
+    known.FindIn(text, TBareText(text), isSecret);
   }
   if (isSecret.empty()) return text;
   String shown;
@@ -330,6 +353,28 @@ String HidePasswords(String text) {
     }
   }
   return shown;
+}
+
+String KeepPartsHidden(StringView lines) {
+  TKnownSecrets& known = KnownSecrets();
+  std::vector<bool> isSecret;
+  size_t end = lines.size();
+  {
+    const std::shared_lock lock(known.Lock);
+    if (known.Latest.GetCount() == 0) return {};
+    const TBareText bare(lines);
+    known.FindIn(lines, bare, isSecret);
+    end = std::min(known.Latest.FindCut(lines, bare), known.Former.FindCut(lines, bare));
+  }
+  for (auto start = isSecret.begin(); start != isSecret.end();) {
+    start = std::find(start, isSecret.end(), true);
+    const auto next = std::find(start, isSecret.end(), false);
+    const auto parts = SplitStr(lines.substr(start - isSecret.begin(), next - start));
+    start = next;
+    if (parts.size() == 1) continue;
+    for (const StringView part : parts) KeepLineHidden(part);
+  }
+  return String(lines.substr(end));
 }
 
 void TSecretText::Tell() const { KeepHidden(*this); }

@@ -138,6 +138,24 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
+TEST(Passwords, AreHiddenInLinesThatBreakThem) {
+  KeepHidden(u"ghp_Gx81mQ77vT2pLzo9Yb4kWq63Hd05");
+  KeepHidden(u"users:\n- name: robot-17\nend");
+  String cut;
+  const auto show = [&](const String& line) {
+    cut = KeepPartsHidden(cut + line) + u"\n";
+    return HidePasswords(line);
+  };
+  const std::pair<String, String> lines[] = {{u"token: ghp_Gx81mQ", u"token: ghp_Gx81mQ"},
+                                             {u"77vT2pLzo9", u"*****"},
+                                             {u"Yb4kWq63Hd05 end", u"***** end"},
+                                             {u"77vT2pLzo9", u"*****"},
+                                             {u"users:", u"users:"},
+                                             {u"- name: robot-17", u"*****"},
+                                             {u"end", u"end"}};
+  for (const auto& [line, shown] : lines) EXPECT_EQ(show(line), shown);
+}
+
 TEST(Passwords, AreHiddenInEachLineOfTheirBase64) {
   std::string key = "-----BEGIN KEY-----\n";
   for (int i = 0; i < 500; ++i) key += char('!' + i * 37 % 90);
