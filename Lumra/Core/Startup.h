@@ -2,7 +2,7 @@
 
 namespace Lumra {
 
-// For the main thread of a host.
+// The main thread of a host calls these.
 
 /// The first call of all. Further ones do nothing. What it throws ends the host.
 void InitCore();

@@ -27,7 +27,7 @@ struct THttpClientSettings {
   bool EnableCertificateRevocationCheck = false;
   /// Accepts certificates that are out of date or of another host too.
   bool AllowSelfSignedCertificates = false;
-  /// Of new requests.
+  /// The timeouts that new requests begin with.
   THttpTimeouts Timeouts;
   /// In bytes; 0 for no limit.
   uint64_t MaxResponseSize = 0;
@@ -82,7 +82,7 @@ class THttpClient : public TWeakReferencedObject {
 };
 
 struct THttpClientFactory {
-  /// Of new clients.
+  /// The timeouts that new clients begin with.
   static inline THttpTimeouts DefaultTimeouts = {60000, 60000, 60000};
 
   /// EArgumentException for what is no address.

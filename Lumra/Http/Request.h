@@ -22,7 +22,7 @@ struct THttpTimeouts {
   int Connection = 0;
   /// How long the server may take nothing of the body.
   int Send = 0;
-  /// Of the whole exchange.
+  /// For the whole exchange.
   int Response = 0;
 };
 
@@ -69,7 +69,7 @@ class TRequest : public TWeakReferencedObject {
   /// Built by the first call, from then on what it is. None for GET.
   TStream* GetBody();
   int64_t GetContentLength();
-  /// Of a text body.
+  /// The character set of a body that is text.
   String GetCharSet() const;
 
   TUri Uri;

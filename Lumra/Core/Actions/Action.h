@@ -179,12 +179,12 @@ class TKWAction : public TActionNode {
   virtual void TellSecrets() {}
   /// The work. False is a failure, and so is whatever it throws.
   virtual bool Execute();
-  // Around each attempt.
+  // Called around each attempt to do it.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool) {}
   /// Adds each problem, and tells whether the action can run all the same.
   virtual bool Validate(IKWActionValidationError&) { return true; }
-  /// Only while it validates.
+  /// The application for which it validates; at other times there is none.
   const Ref<IKWApplicationInstance>& GetAppInstance() const { return FAppInstance; }
   /// May change the way that the run takes from here.
   virtual void GetNextActionSource(TKWNextActionSourceState, TKWNextAction&) {}
@@ -199,7 +199,7 @@ class TKWAction : public TActionNode {
   /// Adds the scripts that all actions have, once somebody asks for one. Call the inherited one
   /// first.
   virtual void AddActionScripts();
-  /// There is one of each name.
+  /// Gives the script of that name if there is one already.
   IKWActionScript& AddScript(const String& name);
   /// Declares the parameters of the action's own scripts.
   virtual void InitialiseScriptParams(IKWActionScript&) {}

@@ -32,7 +32,7 @@ class TKWDefineObjectAction : public TKWAction {
   const Ref<IProjectObject>& GetObject() const { return FObject; }
   String GetObjectName() const { return FName; }
   void SetObjectName(const String& name);
-  /// For an action that runs.
+  /// Makes the object known by its name, once the action runs.
   void TakeName();
 
  private:

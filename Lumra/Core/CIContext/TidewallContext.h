@@ -174,7 +174,7 @@ class ITidewallContextVariables : public virtual IInterface {
 
 class ITidewallContext : public virtual IInterface {
  public:
-  /// Of the last file of another version.
+  /// Why the last file was refused that had another version.
   virtual String GetErrors() const = 0;
   virtual Ref<ITidewallContextBuild> GetBuild() const = 0;
   virtual Ref<ITidewallContextBuildRepos> GetRepos() const = 0;

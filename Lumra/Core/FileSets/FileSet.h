@@ -21,7 +21,7 @@ class TKWFileSetObject : public TSerializableObject, public virtual IKWFileSet {
   String Get_Category() const override { return String(FileSetCategory); }
   String Get_Name() const override { return FName; }
   void Set_Name(const String& name) override { FName = name; }
-  /// Keeps the total size.
+  /// Forgets the files, but not their total size.
   void Reset() override { FFound = std::make_shared<const TFoundFiles>(); }
 
   String GetBaseDirectory() const override { return FBaseDirectory; }

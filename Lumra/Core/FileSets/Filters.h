@@ -26,7 +26,7 @@ class TKWFileSetFilterBase : public TSerializableObject, public virtual IKWFileS
  protected:
   /// Expands all texts, which without an action stand for themselves. False has been logged.
   virtual bool DoPrepare(IKWActionInternal*) { return true; }
-  /// A text is no longer what was prepared.
+  /// Changes a text, which then has to be prepared anew.
   void SetText(String& field, const String& text) {
     field = text;
     FIsPrepared = false;
@@ -151,13 +151,13 @@ using TFileSetFilterFrameClass = std::function<Ref<IInterface>()>;
 
 /// The kinds of filters, by their type names in any case.
 struct TKWFileSetFilterRegistry {
-  /// The first of a type name counts.
+  /// Does nothing when the type name is taken.
   static void RegisterFilterClass(const TClassInfo& filterClass);
   static std::vector<String> GetFilterTypeNames();
   /// None for a name that is not registered.
   static Ref<IKWFileSetFilter> CreateFilter(StringView typeName);
 
-  /// The first for a type name counts.
+  /// Does nothing when the type name has one.
   static void RegisterFilterFrameClass(const String& typeName, TFileSetFilterFrameClass frameClass);
   /// Empty unless a host has registered one.
   static TFileSetFilterFrameClass GetFilterFrameClass(StringView typeName);

@@ -7,7 +7,7 @@ namespace Lumra {
 
 class TKWFileSetList : public TWeakReferencedObject, public virtual IKWFileSetList {
  public:
-  /// Others are left out.
+  /// Leaves out what is no file set.
   explicit TKWFileSetList(const std::vector<Ref<IProjectObject>>& objects);
 
   int GetCount() const override { return int(FFileSets.size()); }
@@ -39,7 +39,7 @@ class TKWFileSetAPI : public TWeakReferencedObject, public virtual IKWFileSetSer
   const Ref<IKWProject> FRootProject;
 };
 
-/// The same for scripts and custom actions.
+/// The file sets, as scripts and custom actions see them.
 class TKWFileSetServiceImpl : public TWeakReferencedObject, public virtual IFileSetService {
  public:
   /// Only the service of a proxy has a root project.

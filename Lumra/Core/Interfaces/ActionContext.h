@@ -34,7 +34,7 @@ class IKWActionContext : public virtual IInterface {
   virtual void SendActionContinuingMessage(const IKWAction& action) = 0;
   /// The host can terminate the action from now on, or no longer.
   virtual void CanTerminateChanged(const IKWAction& action) = 0;
-  /// Of the whole log.
+  /// Changes the title of the whole log.
   virtual void SendSetLogTitleMessage(const String& title) = 0;
   virtual void SendSetActionLogTitleMessage(const IKWAction& action, const String& title) = 0;
   /// Announces the export, so that all records before it reach the log first.

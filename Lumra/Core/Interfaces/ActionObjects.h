@@ -20,7 +20,7 @@ class ICustomAction : public virtual IInterface {
   virtual bool Execute(TCustomActionContext& context) = 0;
   /// Whether Execute, which follows, can be ended by Terminate.
   virtual bool Get_CanTerminate() = 0;
-  /// Comes from another thread.
+  /// Is called on another thread while Execute works.
   virtual void Terminate(TCustomActionContext& context) = 0;
 };
 
@@ -36,7 +36,7 @@ struct TCustomProgramOptions {
 class ICustomExecuteAction : public virtual IInterface {
  public:
   virtual String GetExecutablePath(TCustomActionContext& context) = 0;
-  // Each ends the work with false.
+  // Each of these can end the work by giving false.
   virtual bool GetCommandLine(TCustomActionContext& context, TCommandLine& commandLine) = 0;
   virtual bool BeforeExecute(TCustomActionContext& context, TCommandLine& commandLine,
                              TCustomProgramOptions& options) = 0;
@@ -48,7 +48,7 @@ class ICustomExecuteAction : public virtual IInterface {
   virtual bool OnFailure(TCustomActionContext& context, int exitCode) = 0;
   virtual void OnStdOut(TCustomActionContext& context, const String& text) = 0;
   virtual void OnStdErr(TCustomActionContext& context, const String& text) = 0;
-  /// That of the program if empty.
+  /// Where the program starts. If empty, in its own folder.
   virtual String GetStartDir(TCustomActionContext& context) = 0;
 };
 
@@ -57,7 +57,7 @@ class ICustomIteratorAction : public virtual IInterface {
  public:
   virtual bool Validate(TCustomActionValidateContext& context) = 0;
   virtual bool InitialiseIterator(TCustomActionContext& context, TStringList& items) = 0;
-  /// Of an iteration, which count from 1.
+  /// The value for an iteration, of which the first is 1.
   virtual String GetCurrentValue(TCustomActionContext& context, TStringList& items,
                                  int iteration) = 0;
   virtual bool IsVariableCompulsory(TCustomActionContext& context) = 0;

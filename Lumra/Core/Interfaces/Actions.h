@@ -210,7 +210,7 @@ class IKWAction : public virtual ISerializable,
   virtual String GetErrorActionDescription() = 0;
   virtual bool GetHasChildErrors() const = 0;
   virtual void ResetBuildStatus() = 0;
-  /// Loops call it on what they repeat.
+  /// Lets what it holds begin anew, as loops want it for what they repeat.
   virtual void ResetChildrenAtRuntime(bool resetsSelf) = 0;
 
   // Calls from other threads while it runs.
@@ -231,7 +231,7 @@ class IKWAction : public virtual ISerializable,
                              bool isSingleton) = 0;
   virtual void SendMetricString(const String& category, const String& name, const String& value,
                                 bool isSingleton) = 0;
-  /// Of the whole log.
+  /// Changes the title of the whole log.
   virtual void SetLogTitle(const String& title) = 0;
   virtual void StartMessageGroup(const String& name, TMessageGroupType type, TStatusTag tag) = 0;
   /// With the most severe tag seen in it, unless one is given.

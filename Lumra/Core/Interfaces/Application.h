@@ -112,7 +112,7 @@ class IKWApplicationInstance : public virtual IInterface {
   virtual void ResetVariables() = 0;
   virtual void ResetNonProxyVariables() = 0;
   virtual void ReloadSystemVariables() = 0;
-  /// With default values.
+  /// Variables stand for their default values there.
   virtual String ExpandExpression(StringView text, const Ref<IVariableNameSpace>& variables,
                                   bool raiseExceptions) = 0;
 

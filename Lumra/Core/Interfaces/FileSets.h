@@ -24,7 +24,7 @@ enum class TFileSetSepType {
   spNone
 };
 enum class TFileSetSorting { fsNone, fsNameNatural, fsNameASCII, fsSize, fsDate };
-// Of filters.
+// How filters compare dates.
 enum class TFilterWhen { swBefore, swAfter, swEqual };
 enum class TFileDateAttrib { daCreated, daModified, daAccessed };
 enum class TSizeCompare { scLess, scMore, scEqual };
@@ -74,7 +74,7 @@ class IKWFileSetFilter : public virtual IInterface {
   virtual String GetFilterInfo() const = 0;
   /// Expands the texts, if there is an action to do it. False has been logged.
   virtual bool Prepare(IKWActionInternal* action) = 0;
-  /// Whether no text has changed since.
+  /// Whether no text has changed since it was prepared.
   virtual bool IsPrepared() const = 0;
   virtual bool TestMatch(const TFileSetEntry& entry) = 0;
 };
@@ -108,7 +108,7 @@ class IKWFileSet : public virtual IProjectObject {
   virtual void SetExcludePatternList(const Ref<IKWFileSetPatternList>& patterns) = 0;
   virtual Ref<IKWFileSetFilterList> GetFilterList() const = 0;
   virtual void SetFilterList(const Ref<IKWFileSetFilterList>& filters) = 0;
-  /// Into hidden and system directories too.
+  /// Whether to look into hidden and system directories too.
   virtual bool GetRecurseHiddenSystem() const = 0;
   virtual void SetRecurseHiddenSystem(bool recurses) = 0;
   virtual TFileSetSorting GetSortBy() const = 0;
@@ -145,7 +145,7 @@ class IKWFileSet : public virtual IProjectObject {
                                      TFileSetSepType separator) const = 0;
   virtual String GetFileListAsString(TFileSetQuoteType quoting, StringView separator) const = 0;
 
-  // By the names of its published properties.
+  // Its published properties, by their names.
   virtual bool HasProperty(StringView name) const = 0;
   virtual String GetPropertyAsString(StringView name, bool raiseIfMissing) = 0;
 };
@@ -195,7 +195,7 @@ class IFileSetList : public virtual IInterface {
 /// sets that it finds, which for a proxy are those of the root project too.
 class IFileSetService : public virtual IInterface {
  public:
-  /// Without those of a root project.
+  /// Lists the file sets of this project, without those of a root project.
   virtual Ref<IFileSetList> GetFileSetList() const = 0;
   // None, or -1, when there is none.
   virtual Ref<IFileSet> GetFileSetByName(StringView name) const = 0;

@@ -113,7 +113,7 @@ class IKWLogArchive : public virtual IInterface {
   /// How many builds keep their logs, at least 1.
   virtual int GetMaxEntries() const = 0;
   virtual void SetMaxEntries(int value) = 0;
-  /// Without the deleted ones.
+  /// Deleted builds do not count.
   virtual int GetLogCount() const = 0;
   /// In the order of their starts.
   virtual std::vector<String> GetBuildHistoryIDs(bool includeDeleted, bool descending) const = 0;
@@ -144,7 +144,7 @@ class IKWLogReceiver : public virtual IInterface {
  public:
   virtual Ref<IKWLogArchive> GetArchive() const = 0;
   virtual void SetArchive(const Ref<IKWLogArchive>& archive) = 0;
-  /// Counts from the next build on.
+  /// Takes effect with the next build.
   virtual void SetDisableSaveLogtoArchive(bool isDisabled) = 0;
   /// Whether no build is being logged.
   virtual bool GetFinished() const = 0;

@@ -29,15 +29,15 @@ class IKWActionOutputMonitor : public virtual IInterface {
   virtual void SetMatchMode(TMonitorMatchMode mode) = 0;
   virtual TMonitorBehaviour GetBehaviour() const = 0;
   virtual void SetBehaviour(TMonitorBehaviour behaviour) = 0;
-  /// Is expanded for each message.
+  /// What to look for. References in it are expanded for each message.
   virtual String GetMatchString() const = 0;
   virtual void SetMatchString(const String& text) = 0;
   virtual bool GetCaseSensitive() const = 0;
   virtual void SetCaseSensitive(bool isCaseSensitive) = 0;
-  /// Does not concern regular expressions.
+  /// Means nothing for regular expressions.
   virtual bool GetWholeWords() const = 0;
   virtual void SetWholeWords(bool wholeWords) = 0;
-  /// That gets the matches or their number.
+  /// The variable that gets the matches or their number.
   virtual TVariableName GetVariableName() const = 0;
   virtual void SetVariableName(const TVariableName& name) = 0;
 

@@ -66,7 +66,7 @@ class IKWProject : public virtual IInterface {
       const Ref<IKWApplicationInstance>& application, const TKWActionArray& actions,
       bool withChildren) = 0;
 
-  /// Made when there is none for the language.
+  /// That of the language. It is made when there is none.
   virtual Ref<IKWProjectGlobalScript> GetProjectGlobalScript(StringView language) = 0;
   virtual Ref<IKWProjectGlobalScript> GetProjectGlobalScript(int index) const = 0;
   virtual int GetProjectGlobalScriptCount() const = 0;

@@ -84,7 +84,7 @@ class IKWActionScriptEngine : public virtual IInterface {
                              StringView actionScript, StringView packageScript) = 0;
   /// Why the last of these has failed, for those who have no log. Empty when it has not.
   virtual const String& GetErrorString() const = 0;
-  /// Runs nothing.
+  /// Only reads the script, and runs nothing of it.
   virtual std::optional<TScriptSyntaxError> CheckScriptSyntax(StringView text) = 0;
 
   virtual bool IsRunning() const = 0;
@@ -96,7 +96,7 @@ class IKWActionScriptEngine : public virtual IInterface {
   virtual void UnLock() = 0;
   virtual bool GetLocked() const = 0;
 
-  // For the pool.
+  // Called by the pool of engines when it lends one, and when it gets it back.
   virtual void EngineAllocated() = 0;
   virtual void EngineReleased() = 0;
 };

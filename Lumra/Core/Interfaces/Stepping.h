@@ -54,7 +54,7 @@ class IStepper : public virtual IInterface {
   virtual bool HasStepEnded() const = 0;
   /// The state of the target at work has changed, and so perhaps the commands that it takes.
   virtual void TargetUpdated() = 0;
-  /// Set once the run has to end, or none.
+  /// Is set once the run has to end. There may be none.
   virtual std::shared_ptr<TEvent> GetCancellationToken() const = 0;
 
   // How a host shows included projects that the user steps into: these run on the main thread and

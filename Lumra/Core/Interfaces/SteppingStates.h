@@ -27,7 +27,7 @@ class ISteppingTargetState : public virtual IInterface {
   virtual bool GetHasEndedWell() const = 0;
   bool GetBuildStoppedResult() const { return !GetBuildStopped(); }
   virtual bool GetRunResult() const = 0;
-  // Of what made the target fail.
+  // Which action made the target fail, and why.
   virtual String GetErrorActionDesc() const = 0;
   virtual String GetErrorMsgs() const = 0;
 };

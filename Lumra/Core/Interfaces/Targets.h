@@ -29,7 +29,7 @@ class ITargetDependency : public virtual IInterface {
   virtual String GetTargetID() const = 0;
   virtual void SetTargetID(const String& id) = 0;
   virtual Ref<ITargetParamValueList> GetParams() const = 0;
-  /// Copies them.
+  /// Keeps copies of the values.
   virtual void SetParams(const ITargetParamValueList& values) = 0;
   virtual Ref<ITargetDependency> Clone() const = 0;
 };
@@ -58,7 +58,7 @@ class ITarget : public virtual ISerializable {
   /// By which dependencies and actions call it. A copy that runs beside the target has the same.
   virtual TObjectID GetTargetID() const = 0;
   virtual void SetTargetID(const TObjectID& id) = 0;
-  /// Of the object and as a target.
+  /// Gives it another object ID and another target ID.
   virtual void GenerateNewID() = 0;
   virtual String GetListName() const = 0;
   /// Exception when another target of the project has it.
@@ -98,7 +98,7 @@ class ITarget : public virtual ISerializable {
   virtual int GetRunInstance() const = 0;
   virtual void SetRunInstance(int instance) = 0;
   virtual void IncRunInstance() = 0;
-  // Of the action that calls it.
+  // The IDs of the action that calls it.
   virtual String GetParentID() const = 0;
   virtual void SetParentID(const String& id) = 0;
   virtual String GetParentInstanceID() const = 0;

@@ -29,7 +29,7 @@ class IKWTriggerFiles : public virtual IInterface {
   // Both replace all entries.
   virtual bool LoadFromFile(const String& fileName) = 0;
   virtual void LoadFromTidewallContext(ITidewallContext& context) = 0;
-  // Of the last file loaded.
+  // What the last file that was loaded has: its own name, and that of the trigger.
   virtual String GetFileName() const = 0;
   virtual String GetTriggerName() const = 0;
   /// Each entry on a line.

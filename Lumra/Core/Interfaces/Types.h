@@ -66,7 +66,7 @@ enum class TVariableType : uint8_t {
 struct TVariableTypes : TSet<TVariableType> {
   using TSet::TSet;
 };
-/// Of the parameters of a target.
+/// The types that parameters of targets can have.
 enum class TTargetParamType { paString, paInteger, paFloat, paBoolean, paDateTime };
 enum class TVariableScope : uint8_t {
   vtLocal,

@@ -33,7 +33,7 @@ class IKWActionValidateErrorList : public virtual IInterface {
   virtual int GetErrorCount() const = 0;
   virtual Ref<IKWActionValidationError> GetValidationErrors(int index) const = 0;
   virtual void Clear() = 0;
-  /// To which the actions that follow belong.
+  /// Tells to which target the actions belong that are added from now on.
   virtual void SetActionList(const String& id, const String& name) = 0;
   virtual Ref<IKWActionValidationError> AddActionValidationError(const IKWAction& action) = 0;
   virtual void Remove(const IKWActionValidationError& error) = 0;

@@ -39,7 +39,7 @@ class IVariable : public virtual IInterface {
   virtual TVariableScope GetVariableScope() const = 0;
   virtual void SetVariableScope(TVariableScope scope) = 0;
   virtual TVariableType GetVariableType() const = 0;
-  /// Converts no value.
+  /// The variable does not convert the value that it has.
   virtual void SetVariableType(TVariableType type) = 0;
   String GetVariableTypeName() const { return TVariableTypeHelper::Name(GetVariableType()); }
   bool GetIsPassword() const { return GetVariableType() == TVariableType::btPassword; }

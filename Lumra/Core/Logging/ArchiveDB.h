@@ -51,7 +51,7 @@ class TKWLogArchiveDBImpl {
   void Maintain();
   /// For how many milliseconds there is nothing to do.
   int DoMaintenance();
-  /// False when there are none left.
+  /// Removes some rows of deleted builds. False when there are none left.
   bool DeleteSomeRows();
   void MarkAsDeleted(std::string_view condition, TDatabase::TValues values);
 

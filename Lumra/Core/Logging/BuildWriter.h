@@ -15,7 +15,7 @@ class TBuildWriter {
   TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message);
   ~TBuildWriter() { FDatabase.SetBeforeQuery(nullptr); }
 
-  /// Whatever else the record tells.
+  /// Writes what any other record tells of the build.
   void Write(const TMessage& message);
   /// Drops what is not written yet if something is lost already, which the log then tells.
   void EndBuild(const TCoreBuildEndMessage& message, StringView reasonOfLoss = {});
@@ -24,7 +24,7 @@ class TBuildWriter {
  private:
   using T = TBuildWriter;
 
-  /// A run that more may be told of.
+  /// The run of an action or target of which more records may come.
   struct TRun {
     TObjectID ID;
     int Instance;
@@ -84,7 +84,7 @@ class TBuildWriter {
   int FTotalActions = 0, FSuccessfulActions = 0, FSkippedActions = 0, FErrorActions = 0,
       FIgnoredActions = 0;
 
-  // Not written yet.
+  // Rows that go to the database together.
   std::vector<TActionRow> FNewActions;
   std::vector<TMessageRow> FNewMessages;
   std::exception_ptr FError;  // for the next who writes

@@ -6,7 +6,8 @@ namespace Lumra {
 
 class IMessageChannel;
 
-/// Has no archive yet. It ends with its last reference, whatever is still on its way.
+/// Writes the builds of the channel into an archive, once it is given one. It ends with its last
+/// reference, whatever is still on its way.
 Ref<IKWLogReceiver> NewLogReceiver(const Ref<IMessageChannel>& channel);
 
 }  // namespace Lumra

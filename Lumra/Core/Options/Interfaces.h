@@ -63,7 +63,7 @@ class IKWOptionsObject : public virtual IInterface {
   virtual String GetOptionsCategory() const = 0;
   virtual String GetSearchKeyWords() const = 0;
   virtual TKWOptionType GetOptionType() const = 0;
-  /// The section.
+  /// The section in which they are stored.
   virtual String GetOptionKey() const = 0;
   /// That of earlier versions, if it was another.
   virtual String GetOldVersionOptionKey() const = 0;
@@ -71,7 +71,7 @@ class IKWOptionsObject : public virtual IInterface {
   virtual bool GetWasUpgraded() const = 0;
   virtual void SetWasUpgraded(bool wasUpgraded) = 0;
 
-  // From and to the section that is set.
+  // In the section at which the reader or writer stands.
   virtual void LoadOptions(IKWOptionsReader& reader) = 0;
   virtual void SaveOptions(IKWOptionsWriter& writer) = 0;
   /// Whether the options are others than those last loaded or saved.

@@ -33,7 +33,7 @@ class TKWLogOptions : public TKWOptionsObject {
   /// "Name=Value" for the style sheet. This is the list itself; another takes its place whole.
   Ref<TStringList> GetOtherXMLOptions() const { return FOtherXMLOptions; }
   void SetOtherXMLOptions(const Ref<TStringList>& options);
-  /// Of one option a line.
+  /// Each line of the text is an option.
   void AssignOtherXMLOptions(StringView text);
 
   /// Is no change of the options, though the next save writes it.

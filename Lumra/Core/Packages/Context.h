@@ -10,7 +10,7 @@ namespace Lumra {
 class IPackageLoadContext : public virtual IInterface {
  public:
   virtual bool GetIsIDE() const = 0;
-  /// For all projects.
+  /// Adds a variable that all projects see.
   virtual void AddSystemVariable(const String& name, const String& defaultValue,
                                  const String& description) = 0;
   virtual bool IsSystemVariableDefined(const String& name) const = 0;

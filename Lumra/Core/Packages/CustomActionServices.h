@@ -17,7 +17,7 @@ class TKWCustomActionServices {
   void LoadPackages(const String& folder, bool isIDE, const String& exclusiveList, bool isVerbose);
   /// Whether the package is as its file is now. One that cannot be read anew stays as it was.
   bool ReloadPackage(const String& fileName);
-  /// Exception that names all that fail.
+  /// Tries them all, and then throws an exception that names those that failed.
   void ReloadPackages();
   /// Its options and property sets stay. False when there is no such package.
   bool UnloadPackage(const String& fileName);
@@ -40,7 +40,7 @@ class TKWCustomActionServices {
  private:
   struct TLoadedPackage {
     Ref<TKWUserActionPackageDef> Definition;
-    // Of its file, before it was read.
+    // How the file was before it was read, to know when it changes.
     std::optional<TFileInfo::TFacts> Facts;
   };
 

@@ -34,10 +34,10 @@ class TKWPackagesList {
   void AddKnownPackage(const String& file, const String& description, bool isEnabled);
   /// An action package counts as removed from then on.
   void DeletePackage(int index);
-  /// It may come back.
+  /// Only takes it off the list. When it is found again, it comes back.
   void ForgetPackage(int index);
   void Clear();
-  /// Adds one that is not known.
+  /// Adds the package if the list does not have it.
   void EnablePackage(const String& file);
   void DisablePackage(StringView file);
 

@@ -55,7 +55,7 @@ struct TProcessSettings {
   bool RedirectStdOut = true, RedirectStdErr = true, RedirectStdIn = false;
   /// What the program reads, in place of what is written to it.
   String InputFile = {};
-  /// Of the output.
+  /// How the output is encoded.
   TEncoding Encoding = TEncoding::Console();
 };
 
@@ -71,7 +71,7 @@ class IProcess : public virtual IInterface {
   /// The exit code of a program that was terminated.
   static constexpr int Terminated = 1001;
 
-  /// With all that it has started.
+  /// Ends the program, and all that it has started.
   virtual void Terminate() = 0;
   /// As UTF-16. False if the program does not run or its input is not redirected.
   virtual bool WriteString(const String& text) = 0;

@@ -57,9 +57,9 @@ class TKWPropertySetObject : public TSerializableObject, public virtual IPropert
   void SetPropertyForScripting(const String& name, const String& value, bool raiseExceptions) {
     SetPropertyAsString(name, value, raiseExceptions);
   }
-  /// None for one that is excluded.
+  /// The property of that name, unless it is none of the values.
   const TPropertyInfo* FindValue(StringView name) const;
-  /// Of a value that is not there.
+  /// Throws the exception for a value that is not there.
   [[noreturn]] void RaiseMissing(StringView name) const;
 
   TGuarded<String> FName;

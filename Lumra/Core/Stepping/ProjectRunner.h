@@ -8,24 +8,25 @@ struct EProjectRunnerException : Exception {
   using Exception::Exception;
 };
 
-/// Through which a host runs projects. It belongs to the main thread, and tells of nothing unless
-/// that pumps.
+/// Runs projects for a host. It belongs to the main thread, and tells of what has happened only
+/// when that calls Pump.
 class TProjectRunner {
  public:
   TProjectRunner();
   TProjectRunner(const TProjectRunner&) = delete;
   virtual ~TProjectRunner();
 
-  /// Once, before all else.
+  /// Has to be called once, before all else.
   void Init(const Ref<TStepper>& stepper);
-  /// Ends the run of the former one. None of both stand for no project.
+  /// Ends the run of the former project. Two empty references stand for no project.
   void SetProject(const Ref<IKWApplicationInstance>& application, const Ref<IKWProject>& project);
-  /// By their ids, for all runs of this application. Without any the target "Default" runs.
+  /// Names the targets that all runs of this application shall run, by their ids. Without any,
+  /// "Default" runs.
   void SetTargetsToRun(const Ref<IKWApplicationInstance>& application,
                        const std::vector<String>& ids);
 
-  // What cannot be done now does nothing; see GetState.
-  /// Begins, or goes on.
+  // A command that cannot be obeyed now does nothing. GetState tells which can.
+  /// Begins a run, or lets one that pauses go on.
   void Run() { StartOrContinue(scRun); }
   /// Pauses again before the next action. The first step pauses before any.
   void StepOver() { StartOrContinue(scStepOver); }
@@ -48,16 +49,16 @@ class TProjectRunner {
   /// Stops the run and waits for its end.
   void Shutdown();
 
-  /// Of the last run.
+  /// Whether the last run has succeeded.
   bool GetRunResult() const;
-  /// As far as it has been pumped.
+  /// What the host can do now, as of the last Pump.
   TSummaryState GetState() const;
   /// For more ways to run: selected actions, breakpoints. None without a project.
   const Ref<TProjectTask>& GetProjectTask() const { return FProjectTask; }
 
-  /// Each run ends with one call.
+  /// Is called once at the end of each run.
   std::function<void(TProjectRunner&)> OnCompleted;
-  /// The host can do something else than before; see GetState.
+  /// Is called when the host can do something else than before, which GetState tells.
   std::function<void(TProjectRunner&)> OnStateChanged;
 
  protected:
@@ -69,7 +70,7 @@ class TProjectRunner {
   }
   virtual bool DebuggerOnReleaseProject(const String&, const String&) { return false; }
   virtual void DebuggerOnProjectReady(const Ref<IKWApplicationInstance>&) {}
-  /// For hosts with a task of their own.
+  /// Is overridden by hosts with a task of their own.
   virtual Ref<TProjectTask> CreateProjectRunnerTask(const Ref<IKWApplicationInstance>& application,
                                                     const Ref<IKWProject>& project,
                                                     const Ref<TStepper>& stepper);

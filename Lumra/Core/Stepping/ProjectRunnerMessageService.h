@@ -33,7 +33,7 @@ struct TProjectCompletedMessage : TProjectRunnerMessage {
 
 class IProjectRunnerMessageSubscriber : public virtual IInterface {
  public:
-  /// On the thread of the run, which waits.
+  /// Is called on the thread of the run, which waits.
   virtual void HandleProjectMessage(const TProjectRunnerMessage& message) = 0;
 };
 

@@ -15,25 +15,26 @@ class TProjectTask : public TTargetDependencyRunner {
 
   // What the next runs do. While one is at work these change nothing.
   bool SetupDone() const { return FSetupDone; }
-  /// From the start target.
+  /// Runs the project from its start target on.
   void SetupForRun() { Setup({}); }
-  /// One after the other, as long as all goes well.
+  /// Runs the targets one after the other, as long as all goes well.
   void SetupForRunTargets(const std::vector<Ref<ITarget>>& targets);
   void SetupForRunFrom(const Ref<ITarget>& target, const Ref<IKWAction>& action);
   void SetupForRunActionList(const Ref<ITarget>& target);
   void SetupForRunRestart(const Ref<ITarget>& target, const Ref<IKWAction>& action);
-  /// Copies of the actions, in one run only.
+  /// Runs copies of the actions, in the next run only.
   void SetupForRunSelected(const Ref<ITarget>& target, const TKWActionArray& actions,
                            bool includeChildren);
   /// Forgets all that, and how the last run has ended.
   void Reset();
 
-  /// Not for targets that are called already.
+  /// Targets that are at work already keep what they were called with.
   void SetEnableBreakPoints(bool isEnabled) { FEnableBreakPoints = isEnabled; }
   bool GetEnableBreakPoints() const override { return FEnableBreakPoints; }
 
   // From the next run on.
-  /// For the parameters of the targets; none for their defaults. Results go to the project.
+  /// The values for the parameters of the targets; none stand for their defaults. Results go to the
+  /// project.
   void SetParamValues(const Ref<ITargetParamValueList>& values);
   Ref<ITargetParamValueList> GetParamValues() const;
   void SetEnableScriptDebugger(bool isEnabled) { FEnableScriptDebugger = isEnabled; }
@@ -71,9 +72,9 @@ class TProjectTask : public TTargetDependencyRunner {
   void SendEndMessage(bool result);
 
   const Ref<TStepper> FProjectStepper;
-  /// That of the call has a stand-in while selected actions run.
+  /// The project itself. While selected actions run, FCall has a stand-in for it.
   const Ref<IKWProject> FProject;
-  mutable std::mutex FPlanLock;  // of both
+  mutable std::mutex FPlanLock;  // of the plan and the values
   TPlan FPlan;
   Ref<ITargetParamValueList> FParamValues;
   std::atomic<bool> FSetupDone = false, FIsAutoBuild = false;

@@ -41,14 +41,14 @@ using TOnProjectReady = std::function<void(const Ref<IKWApplicationInstance>& ap
 class TStepper : public TTaskWorker, public virtual IStepper {
  public:
   TStepper() = default;
-  /// Of a thread that belongs to the run of another, whose token it shares.
+  /// For a thread that belongs to the run of another stepper, and ends when its token is set.
   explicit TStepper(const TCancellationToken& token) : FTokenOverride(token) {}
 
   /// The base target is at work even when nothing runs: it takes the command to begin. None while
   /// there is no project.
   void SetBaseTarget(const Ref<IStepperTarget>& target);
 
-  // Before the run begins.
+  // These are set before the run begins.
   void SetOnOpenProject(const TOnOpenProject& handler) { FOnOpenProject = handler; }
   void SetOnReleaseProject(const TOnReleaseProject& handler) { FOnReleaseProject = handler; }
   void SetOnProjectReady(const TOnProjectReady& handler) { FOnProjectReady = handler; }
@@ -58,7 +58,7 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   Ref<IStepperTarget> PeekTarget() const;
   int TargetCount() const;
 
-  /// The host hears of no further change until it has asked.
+  /// What the host can do now. It hears of no further change until it has asked.
   TSummaryState TakeState();
 
   void HandleMessage(const TTaskMessage& message) override;

@@ -28,11 +28,11 @@ struct TSummaryState {
   bool CanStepOver = false;
   bool CanStepInto = false;
   bool CanStop = false;
-  /// Not without a project.
+  /// False while there is no project.
   bool CanProcessCommands = true;
   bool IsStopped = true;
   bool IsRunning = false;
-  /// For the next command.
+  /// Whether the run pauses until the next command.
   bool IsWaiting = false;
 };
 

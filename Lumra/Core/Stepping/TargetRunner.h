@@ -38,7 +38,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   bool ExecuteScript(IKWAction& action, StringView scriptName, Variant& result) override;
 
  protected:
-  /// All that the call stands for.
+  /// Runs all that the call asks for.
   virtual void Run() { RunTarget(FCall.Target, nullptr); }
   /// Without a first action it begins with that of the target.
   void RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction);
@@ -123,7 +123,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one
   /// The action at work, or the last one, with those around it whose children are not done.
   std::vector<Ref<IKWAction>> FCallStack;
-  /// Innermost last.
+  /// The try blocks around the action at work, innermost last.
   std::vector<TKWExceptionFrame> FBlocks;
 };
 

@@ -5,7 +5,8 @@
 
 namespace Lumra {
 
-/// The thread waits until the group starts the branch, or stops it.
+/// Runs a branch of a parallel group on a thread of its own, which waits until the group starts the
+/// branch or stops it.
 class TTargetRunnerThread : public TWeakReferencedObject, public virtual ITargetRunnerThread {
  public:
   TTargetRunnerThread(const TTargetCall& call, const std::function<void()>& onTerminate);
@@ -24,7 +25,7 @@ class TTargetRunnerThread : public TWeakReferencedObject, public virtual ITarget
  private:
   void Execute();
 
-  /// Has no host.
+  /// Every run has a stepper. This one gets no commands of a host: the group stops its branches.
   const Ref<TStepper> FStepper;
   const Ref<TTargetRunner> FTargetRunner;
   const std::function<void()> FOnTerminate;

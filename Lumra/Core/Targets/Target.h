@@ -23,7 +23,7 @@ class TTarget : public TSerializableObject, public virtual ITarget {
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
   void Loaded() override;
-  /// That of all its actions too.
+  /// Sets that of all its actions too.
   void SetRootObject(const Ref<ISerializable>& root) override;
 
   TObjectID GetTargetID() const override { return FTargetID; }

@@ -45,7 +45,7 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
     Ref<ITarget> Displaced;  // while the target stands in for it
   };
 
-  /// As it is.
+  /// Puts the target in as it is.
   void Take(const Ref<ITarget>& target, int index);
   void Clear();
   std::vector<TEntry> GetEntries() const;

@@ -11,7 +11,7 @@ class TTargetParameter : public TCustomVariable, public virtual ITargetParameter
   static void Describe(TDescription<TTargetParameter, TCustomVariable>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTargetParameter>(); }
 
-  /// Stays that of parameters.
+  /// Changes nothing: the scope stays that of parameters.
   void SetVariableScope(TVariableScope scope) override;
   TTargetParamType GetParamType() const override { return FParamType; }
   void SetParamType(TTargetParamType type) override;

@@ -7,6 +7,8 @@
 
 namespace Lumra {
 
+// Lists that do more than TStringList of Base/StringList.h.
+
 /// Compares names: the case of A to Z does not count.
 class TKWStringListFastCompare : public TStringList {
  protected:

@@ -8,7 +8,7 @@ namespace Lumra {
 class IKWTimeoutTarget : public virtual IInterface {
  public:
   virtual int GetTimeoutMinutes() = 0;
-  /// On the thread of the monitor.
+  /// Is called on the thread of the monitor.
   virtual void DoTimeout() = 0;
 };
 

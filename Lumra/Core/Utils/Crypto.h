@@ -5,6 +5,9 @@
 
 namespace Lumra {
 
+// The formats in which secrets are stored. The ciphers and digests themselves are in
+// Platform/Crypto.h.
+
 /// Cipher text that cannot be decrypted.
 struct ECryptoError : Exception {
   using Exception::Exception;

@@ -4,6 +4,8 @@
 
 namespace Lumra {
 
+/// Dates as files and other programs write them. The type itself, and dates as people see them, are
+/// in Base/DateTime.h.
 struct TDateTimeUtils {
   /// Reads a date, perhaps with a time, that looks exactly like the format: "yyyy-MM-dd hh:nn". Of
   /// M, d, h, n and s, one letter reads one digit or two; of y, as many as there are letters. Years

@@ -8,6 +8,9 @@
 
 namespace Lumra {
 
+// Texts in files, and what the system knows of a file. Bytes are read and written by the streams of
+// Base/Streams.h.
+
 /// Whole texts from files. Unless the encoding is given, it is found out.
 struct TFileReader {
   static TDecodedText LoadFromFile(StringView fileName, std::optional<TEncoding> encoding = {});

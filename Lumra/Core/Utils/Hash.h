@@ -5,7 +5,8 @@
 
 namespace Lumra {
 
-/// Digests of streams and files. As text they have two lower-case digits for each byte.
+/// Digests of whole streams and files, by the algorithms of Platform/Crypto.h. As text they have
+/// two lower-case digits for each byte.
 struct THash {
   /// From the position of the stream to its end.
   static std::string GetHashBytes(TStream& stream, THashAlgorithm algorithm);

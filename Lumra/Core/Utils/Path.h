@@ -4,7 +4,8 @@
 
 namespace Lumra {
 
-/// What can be said of a path by its text, and the folders that the system has for each purpose.
+/// Relative paths, and the folders that the system has for each purpose. The parts of a path, and
+/// whether there is such a file, are in Base/Paths.h.
 struct TPathUtils {
   /// The whole path of a file that is named as seen from a folder.
   static String ExpandRelativePath(StringView fileName, StringView relativeTo);

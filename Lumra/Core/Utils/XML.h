@@ -4,7 +4,8 @@
 
 namespace Lumra {
 
-// Formats of the system escape most values on top of what a document does by itself.
+// What the formats of the system need besides Platform/Xml.h, which reads, changes and writes
+// documents. They escape most values on top of what a document does by itself.
 
 /// Blanks in place of characters that XML forbids. Only the form feed stays.
 String StripInvalidXML(StringView text);

@@ -30,7 +30,7 @@ class TVariableSenseNode : public TASTNodeBase<TVariableSenseASTNodeType> {
 
   String Name;  // or the text of a literal, or what an escape stands for
   Ref<IDescriptor> Descriptor;
-  // Of a variable expression.
+  // What a variable expression stands for.
   Ref<IVariable> Variable;
   bool UsesDefault = false;
   bool IsExpanded = true;  // unless the reference begins with "!"

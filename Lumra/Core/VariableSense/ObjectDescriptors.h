@@ -37,7 +37,7 @@ class TVariableDescriptor : public TWeakReferencedObject, public virtual IDescri
 /// The variables of a namespace, without those of its parents.
 class TVariableNamespaceDescriptor : public TWeakReferencedObject, public virtual IDescriptor {
  public:
-  /// As for a variable.
+  /// The guard and the expander serve to read the variables.
   TVariableNamespaceDescriptor(const Ref<IVariableNameSpace>& nameSpace,
                                IVariableAntiRecursion& guard, const TVariableExpanderFunc& expander,
                                bool masksPasswords)
@@ -70,8 +70,8 @@ using TRootObjectFactory = std::function<Ref<IDescriptor>(IKWProject& project)>;
 /// Lets references begin with an object of a host or package, in place of one of the same name.
 void RegisterRootObject(const String& name, const TRootObjectFactory& factory);
 /// Adds the members of the object to those of one that another package has registered by the name.
-/// Both must be of the class TDynamicDescriptor, else the first one stays as it is. Members that are
-/// of that class too are joined in the same way.
+/// Both must be of the class TDynamicDescriptor, else the first one stays as it is. Members that
+/// are of that class too are joined in the same way.
 void AddInHierarchy(const String& name, const TRootObjectFactory& factory);
 
 }  // namespace Lumra

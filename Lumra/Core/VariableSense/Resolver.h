@@ -41,7 +41,7 @@ class TVariableSenseResolver {
   Ref<TVariableDescriptor> ResolveVariable(StringView name);
   bool ResolveNamespace(StringView name);
   Ref<IDescriptor> ResolveObject(StringView name);
-  /// Of what was found last.
+  /// Finds a member of what was found last.
   Ref<IDescriptor> ResolveMember(StringView name);
 
  private:

@@ -15,7 +15,7 @@ struct TXMLObjectFace {
   String TypeName;
 };
 
-/// A loaded document under a name, by which actions find it. Files hold the name only.
+/// A loaded document under a name, by which actions find it. Files of projects hold the name only.
 class TKWXMLObject : public TSerializableObject, public virtual IProjectObject {
  public:
   using TDocument = std::shared_ptr<TXMLDocument>;

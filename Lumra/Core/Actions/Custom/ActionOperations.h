@@ -69,7 +69,7 @@ class TActionOperations : public TWeakReferencedObject {
   void SendOptionsValidationError(const String& message);
 
  protected:
-  /// Exception once it has let go.
+  /// Exception once the context has let go of the action.
   Ref<TKWAction> GetAction() const;
 
  private:

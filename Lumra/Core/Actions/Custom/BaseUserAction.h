@@ -44,7 +44,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
 
   /// Empty while no package defines the type. The action then keeps its ID and its values.
   String GetActionTypeID() const override;
-  /// Binds it to the definition.
+  /// Binds the action to the definition that has the ID.
   void SetActionTypeID(const String& id) override;
   void ReloadFromActionDef() override;
   void Loaded() override;
@@ -97,7 +97,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// None while no package defines the type.
   const Ref<TKWUserActionDef>& GetActionDef() const { return FType.Definition; }
   const Ref<TKWUserActionPackageDef>& GetPackageDef() const { return FType.Package; }
-  /// Whether the definition says so.
+  /// Whether the definition gives this as the base of the action.
   bool IsOfType(TKWUserActionBaseType type) const;
   /// In the list of those that the action adds while it validates.
   bool HasValidationErrors() const;
@@ -120,10 +120,10 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// where programs are that have a mere name. Others are sought from the folder in which they
   /// shall start, and then from the current one. Nothing when the text cannot be expanded.
   std::optional<String> FindExecutable(const String& path, const String& startDir);
-  /// Gives the exit code.
+  /// Runs it until it ends, and gives its exit code.
   int RunProgram(TCustomActionContext& context, const TCustomProgram& program);
 
-  // What these ask for.
+  // What an iterator asks for.
   virtual bool InitialiseIterator(TCustomActionContext& context, TStringList& items) = 0;
   virtual Variant GetIterationValue(TCustomActionContext& context, TStringList& items,
                                     int iteration) = 0;

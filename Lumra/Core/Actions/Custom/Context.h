@@ -23,7 +23,7 @@ class TCustomActionContext : public TActionOperations {
   String OutputVariable;
 };
 
-/// While the action validates.
+/// What an action gets in place of that while it validates.
 class TCustomActionValidateContext : public TCustomActionContext {
  public:
   using TCustomActionContext::TCustomActionContext;

@@ -26,7 +26,7 @@ struct TKWUserScriptDef {
   String Script = {};
   TKWScriptType ScriptType = TKWScriptType::stFunction;
   std::vector<TKWUserActionScriptParamDef> Params = {};
-  /// What its author began with.
+  /// With which its author begins to write.
   String DefaultScript = {};
 
   bool IsDefault() const { return Script == DefaultScript; }
@@ -34,7 +34,7 @@ struct TKWUserScriptDef {
   // Empty in a language that is not there.
   String GetScriptHeader(StringView language, const String& prefix = {}) const;
   String GetScriptFooter(StringView language) const;
-  /// The prefix stands before the name.
+  /// The procedure has the prefix before its name.
   void Validate(TMessages& messages, StringView language, const String& prefix = {}) const;
 };
 
@@ -116,7 +116,7 @@ template <class T> T& InsertNew(std::vector<T>& list, const T& definition, size_
   return *list.insert(list.begin() + std::min(place, list.size()), definition);
 }
 
-/// Here case counts.
+/// Tells which names come twice. Their case counts.
 template <class TList>
 void ReportDuplicates(const TList& list, StringView what, TMessages& messages) {
   for (auto each = list.begin(); each != list.end(); ++each) {

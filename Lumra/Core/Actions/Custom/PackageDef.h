@@ -17,7 +17,7 @@ class TKWUserOptionsDef : public TWeakReferencedObject, public virtual IKWUserOp
   String GetIconString() const override { return IconString; }
   TKWOptionsSaveLocation GetOptionsLocation() const override { return OptionsLocation; }
   std::vector<TKWUserActionPropertyDef> GetProperties() const override { return Properties; }
-  /// With a name of its own.
+  /// Adds a page with a name that no other has.
   TKWUserPropertyPageDef& NewOptionPage(const String& name);
   void Validate(TMessages& messages) const;
 
@@ -48,7 +48,7 @@ class TKWUserPropertySetDef : public TWeakReferencedObject, public virtual IKWUs
 /// Action types and what belongs to them, as one file holds them.
 class TKWUserActionPackageDef : public TWeakReferencedObject {
  public:
-  /// Of its format.
+  /// The version of the format in which packages are written.
   static constexpr int Version = 80;
 
   /// With a name of its own, a new id, and the author of the package.
@@ -59,7 +59,7 @@ class TKWUserActionPackageDef : public TWeakReferencedObject {
   /// Puts pages of the package in the place of those that stand for them.
   void ResolveSharedPages(TKWUserActionDef& action) const;
 
-  // By language, in any case.
+  // The scripts that all actions of the package share, one for each language.
   String GetCommonScript(StringView language) const;
   void SetCommonScript(StringView language, const String& script);
 

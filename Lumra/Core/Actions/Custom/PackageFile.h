@@ -33,7 +33,7 @@ void LoadPackageFromStream(TKWUserActionPackageDef& package, TStream& stream,
 // Versions that count themselves go up in the package, too.
 /// With new ids for a copy that shall live beside the package.
 TXMLDocument SavePackage(TKWUserActionPackageDef& package, bool withNewIDs = false);
-/// In XML whatever the extension.
+/// Writes XML, whatever the extension.
 void SavePackageToFile(TKWUserActionPackageDef& package, const String& fileName,
                        bool withNewIDs = false);
 void SavePackageToStream(TKWUserActionPackageDef& package, TStream& stream,

@@ -49,7 +49,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   std::optional<Variant> Run(TCall& call, const TPooledScriptEngine& engine);
   std::optional<Variant> RunEvent(StringView name, TCustomActionContext& context,
                                   TValues values = {});
-  /// Which a definition need not have.
+  /// As RunEvent, for a script that the definition may leave out.
   void RunEditorEvent(StringView name, TCustomActionContext& context);
 
   bool ExecuteProgram(TCustomActionContext& context);

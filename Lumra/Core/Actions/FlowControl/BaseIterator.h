@@ -34,9 +34,9 @@ class TKWBaseIterator : public TKWAction,
 
   const TVariableName& GetKWVariable() const { return FKWVariable; }
   void SetVariableNotCompulsory(bool isNotCompulsory) { FVariableNotCompulsory = isNotCompulsory; }
-  /// Need not be known.
+  /// For an iterator that knows before how many there are.
   void SetIterationCount(int count) { FIteration.SetCount(count); }
-  /// From 1 on.
+  /// The first is 1.
   int GetCurrentIteration() const { return FIteration.GetCurrent(); }
 
  private:

@@ -5,7 +5,7 @@
 
 namespace Lumra {
 
-/// Both values are expanded before.
+/// How two values are compared, once their references are expanded.
 enum class TKWIfOperator {
   coEqual,
   coNotEqual,
@@ -63,7 +63,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   static String Store(const TStringList& values);
   static void Restore(TStringList& values, StringView text);
 
-  // Of the first term.
+  // The first term, as versions with only one had it.
   TKWIfOperator GetIfOperator() const { return GetOperators(0); }
   void SetIfOperator(TKWIfOperator op) { SetOperators(0, op); }
   String GetValue1() const;

@@ -14,11 +14,11 @@ class IIteratedValues {
  public:
   virtual ~IIteratedValues() = default;
 
-  /// False when there is no way to begin.
+  /// Prepares the values. When it gives false, the log has the reason.
   virtual bool BeforeFirstIteration() { return true; }
-  /// Of the pass that begins.
+  /// The value for the pass that begins.
   virtual Variant GetCurrentValue() = 0;
-  /// Whether there is none for it.
+  /// Whether there is no value left.
   virtual bool IsPastEnd() const = 0;
   virtual void AfterEachIteration() {}
   virtual void AfterLastIteration() {}
@@ -50,9 +50,9 @@ class TIteration {
   /// In place of the usual text. Other threads may ask.
   String GetStatusText(const String& usual) const;
 
-  /// From 1 on.
+  /// The pass that is under way. The first is 1.
   int GetCurrent() const { return FCurrent; }
-  /// Need not be known.
+  /// How many passes there are, if that is known.
   const std::optional<int>& GetCount() const { return FCount; }
   void SetCount(int count) { FCount = count; }
 

@@ -7,7 +7,7 @@
 
 namespace Lumra {
 
-/// Its message alone goes to the log.
+/// Ends the wait as a failure, of which the log gets the message and nothing else.
 struct EWaitException : Exception {
   using Exception::Exception;
 };
@@ -40,10 +40,10 @@ class TBaseWaitAction : public TKWAction, public virtual IKWWaitAction {
   void InitialiseScriptParams(IKWActionScript& script) override;
   void GetNextActionSource(TKWNextActionSourceState state, TKWNextAction& next) override;
 
-  // Before the first look and after the last.
+  // Called before the first WaitFunction and after the last.
   virtual void InitialiseWaitFunction() {}
   virtual void FinalizeWaitFunction() {}
-  /// Whether it is so.
+  /// Whether what the action waits for has come.
   virtual bool WaitFunction() = 0;
 
  private:

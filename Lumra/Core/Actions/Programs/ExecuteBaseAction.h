@@ -16,7 +16,7 @@ class TKWExecuteAbstractAction : public TKWMultiExecAction, public virtual IStdI
   }
   TKWExecuteAbstractAction() { SetCanTerminate(true); }
 
-  /// Of a program that goes on.
+  /// The process of a program for which the action does not wait.
   int GetProcessID() const { return FProcessID; }
   /// The parameters of the last program, as it got them.
   const String& LastCommandLine() const { return FLastCommandLine; }
@@ -34,11 +34,11 @@ class TKWExecuteAbstractAction : public TKWMultiExecAction, public virtual IStdI
   void AddActionScripts() override;
   void InitialiseScriptParams(IKWActionScript& script) override;
 
-  /// With references, which are expanded.
+  /// The program to run. References in it are expanded.
   virtual String GetExecutable() const = 0;
-  /// That of the program if not overridden.
+  /// The folder in which the program starts: its own, if nobody overrides this.
   virtual String GetStartingDir(const String& executable);
-  // Each ends the work with false.
+  // Each of these can end the work by giving false.
   virtual bool BeforeGetCommandLine() { return true; }
   virtual bool GetCommandLine(TCommandLine&) { return true; }
   virtual bool AfterGetCommandLine() { return true; }

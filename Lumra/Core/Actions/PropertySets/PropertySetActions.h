@@ -43,7 +43,7 @@ class TPropertySetValuesAction : public TPropertySetBaseAction {
   /// The places of the lines that are chosen.
   std::vector<int> GetChosen() const;
   String GetChosenName(int index) const { return FValuesToSet->GetName(index); }
-  /// False has been logged.
+  /// When it gives false, the log has the reason.
   bool SetChosenValue(IPropertySet& set, int index);
 
  private:

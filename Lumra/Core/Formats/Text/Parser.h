@@ -45,7 +45,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
  private:
   String GetErrorString(TDSLParserErrorType type, StringView tokenText,
                         StringView extra) const override;
-  /// It could be part of a password.
+  /// Shows nothing of the text, as that could be part of a password.
   String GetErrorContext() const override { return {}; }
   bool Fail(TDSLParserErrorType type);
 

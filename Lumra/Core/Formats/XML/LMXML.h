@@ -31,7 +31,7 @@ class TLMXMLWriter : public TXMLObjectWriter {
 
 class TLMXMLReader {
  public:
-  /// For the objects in the outermost element.
+  /// Reads the objects in the outermost element, one after the other.
   explicit TLMXMLReader(const TXMLDocument& document)
       : FDocument(document), FNext(FDocument.GetRoot().GetFirstChild()) {}
 

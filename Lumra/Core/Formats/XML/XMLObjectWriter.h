@@ -9,7 +9,7 @@ namespace Lumra {
 /// children in it. The formats differ in how these look.
 class TXMLObjectWriter : public TNonReferenceCountedObject, public virtual ICustomPropertyWriter {
  public:
-  /// As the next in the outermost element.
+  /// Writes the object behind those that the outermost element has.
   void WriteObject(ISerializable& object);
   const TXMLDocument& GetXMLDocument() const { return FDocument; }
 

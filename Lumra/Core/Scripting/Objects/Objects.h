@@ -9,13 +9,13 @@ namespace Lumra {
 /// Lets scripts create the objects that old ones expect on every machine.
 void RegisterScriptObjects();
 
-// Each file registers its own.
+// What that calls: each file makes its own objects known.
 void RegisterDictionary(ICoreScriptingService& service);
 void RegisterRegExp(ICoreScriptingService& service);
 void RegisterFileSystemObject(ICoreScriptingService& service);
 void RegisterShell(ICoreScriptingService& service);
 
-// Of these classes, as VBScript knows them.
+// The errors of these classes, by the numbers that VBScript has for them.
 enum TScriptErrorNumber {
   InvalidCall = 5,
   FileNotFound = 53,
