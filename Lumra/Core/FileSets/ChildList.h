@@ -24,7 +24,6 @@ template <class I> class TChildList : public TSerializableObject {
     const auto found = std::find(FItems.begin(), FItems.end(), item);
     return found == FItems.end() ? -1 : int(found - FItems.begin());
   }
-  /// Empty when there is none.
   Variant GetItem(int index) const {
     return HasIndex(index) ? Variant(Ref<IInterface>(FItems[index])) : Variant();
   }

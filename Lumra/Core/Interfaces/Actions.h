@@ -56,7 +56,6 @@ class IKWActionInternal : public virtual IInterface {
   /// and names the property.
   virtual std::optional<String> TryExpandExpression(const String& property, StringView text,
                                                     bool errorIfEmpty) = 0;
-  /// An empty text when there is none.
   virtual Variant GetVariableValue(StringView name) const = 0;
   virtual bool IsStopSignalled() const = 0;
 };
@@ -167,7 +166,7 @@ class IKWAction : public virtual ISerializable,
   virtual uint32_t GetMaxRetryAttempts() const = 0;
   virtual void SetMaxRetryAttempts(uint32_t attempts) = 0;
 
-  // Scripts. None when there is none.
+  // Scripts.
   virtual int GetScriptCount() const = 0;
   virtual Ref<IKWActionScript> GetScript(int index) const = 0;
   virtual Ref<IKWActionScript> GetScriptByName(StringView name) const = 0;

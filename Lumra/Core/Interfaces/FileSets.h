@@ -126,7 +126,6 @@ class IKWFileSet : public virtual IProjectObject {
   virtual void Refresh() = 0;
 
   virtual int GetCount() const = 0;
-  /// An empty text when there is none.
   virtual String GetFileName(int index) const = 0;
   virtual std::vector<String> GetFileList() const = 0;
   /// As the last search found them; they never change.
@@ -161,7 +160,6 @@ class IKWFileSetList : public virtual IInterface {
 class IKWFileSetService : public virtual IInterface {
  public:
   virtual Ref<IKWFileSetList> GetFileSetList() const = 0;
-  // None, or -1, when there is none.
   virtual Ref<IKWFileSet> GetFileSetByName(StringView name) const = 0;
   virtual Ref<IKWFileSet> GetFileSetByIndex(int index) const = 0;
   virtual int GetFileSetIndex(StringView name) const = 0;
@@ -197,7 +195,6 @@ class IFileSetService : public virtual IInterface {
  public:
   /// Lists the file sets of this project, without those of a root project.
   virtual Ref<IFileSetList> GetFileSetList() const = 0;
-  // None, or -1, when there is none.
   virtual Ref<IFileSet> GetFileSetByName(StringView name) const = 0;
   virtual Ref<IFileSet> GetFileSetByIndex(int index) const = 0;
   virtual int GetFileSetIndex(StringView name) const = 0;

@@ -40,7 +40,6 @@ class IPropertySetService : public virtual IInterface {
  public:
   /// Those of some types, given as comma text, or all. Without those of a root project.
   virtual Ref<IPropertySetList> GetPropertySetList(StringView typeFilter) const = 0;
-  // None, or -1, when there is none.
   virtual Ref<IPropertySet> GetPropertySetByName(StringView name) const = 0;
   virtual Ref<IPropertySet> GetPropertySetByIndex(int index) const = 0;
   virtual int GetPropertySetIndex(StringView name) const = 0;

@@ -52,7 +52,7 @@ class ITargetParamValueList : public virtual IInterface {
   virtual void AddParamValue(const String& name, const String& value) = 0;
   virtual void Add(const Ref<ITargetParamValue>& value) = 0;
   virtual void Remove(const ITargetParamValue& value) = 0;
-  /// -1 when there is none. Here case counts.
+  /// Here case counts.
   virtual int IndexOfName(StringView name) const = 0;
   virtual void Clear() = 0;
   virtual std::vector<Ref<ITargetParamValue>> ToList() const = 0;

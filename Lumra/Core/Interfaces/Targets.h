@@ -42,7 +42,6 @@ class ITargetDependencies : public virtual IInterface {
   virtual void SetItem(int index, const Ref<ITargetDependency>& dependency) = 0;
   /// Shares the entries of the other in place of its own.
   virtual void Assign(const ITargetDependencies& other) = 0;
-  /// -1 when there is none.
   virtual int IndexOf(StringView targetID) const = 0;
   virtual void Clear() = 0;
   virtual void Delete(const ITargetDependency& dependency) = 0;

@@ -141,7 +141,6 @@ class IVariableNameSpace : public virtual IInterface {
   /// btVariant when there is none.
   virtual TVariableType GetVariableType(StringView name) const = 0;
   virtual bool CanConvertToString(StringView name) const = 0;
-  /// An empty text when there is none.
   virtual Variant GetVariableValue(StringView name) const = 0;
   /// Both leave it when there is none.
   virtual void SetVariableValue(StringView name, const Variant& value) = 0;

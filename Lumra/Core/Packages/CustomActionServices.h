@@ -27,7 +27,7 @@ class TKWCustomActionServices {
                                                        bool isIDE);
 
   int GetPackageCount() const { return int(FPackages.size()); }
-  /// By the ID of its options; any thread may ask. None when there is none.
+  /// By the ID of its options; any thread may ask.
   Ref<TKWUserActionPackageDef> GetOptionsPackage(StringView optionsID) const;
 
   void SetPackageErrorCallback(const TPackageLoadErrorCallback& callback) {

@@ -26,7 +26,7 @@ class TKWPackagesList {
   }
   bool GetPackageEnabled(int index) const { return FindDisabled(GetPackageFile(index)) < 0; }
 
-  /// A name without a folder finds the package wherever it lies. -1 when there is none.
+  /// A name without a folder finds the package wherever it lies.
   int KnownPackageIndex(StringView file) const;
   bool IsKnownPackage(StringView file) const { return KnownPackageIndex(file) >= 0; }
   bool IsPackageEnabled(StringView file) const;

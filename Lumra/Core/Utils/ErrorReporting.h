@@ -20,7 +20,7 @@ void RemoveGlobalErrorReportingProcedure(TErrorReportingProc procedure);
 void ReportGlobalError(const String& message);
 
 void AssignStackTraceProc(TStackTraceProc function);
-/// The host's function knows what the flags mean. Empty when there is none.
+/// The host's function knows what the flags mean.
 String GetStackTrace(bool first = false, bool second = false, bool third = false);
 
 /// Puts the text before the earlier reports, in a file beside the temporary ones. Never fails.

@@ -60,7 +60,6 @@ class TLumraMemoryStream : public TMemoryStream {
 struct TFileTimes {
   TDateTime Created, Modified, Accessed;
 };
-/// Nothing when there is no such file.
 std::optional<TFileTimes> GetFileTimes(StringView fileName);
 /// A time that is not given stays. False when there is no such file or right. Nobody can set when a
 /// file was created.

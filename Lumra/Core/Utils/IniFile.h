@@ -19,7 +19,7 @@ class TIniDocument {
   std::vector<String> GetKeys(StringView section) const;
 
   bool HasSection(StringView section) const { return FindSection(section) != nullptr; }
-  /// Without the blanks around it. Nothing when there is no such key.
+  /// Without the blanks around it.
   std::optional<String> Read(StringView section, StringView key) const;
   /// Names and values are one line: line breaks in them become blanks. EArgumentException for a
   /// name that would be read as another, or as none.

@@ -37,7 +37,6 @@ std::optional<String> RegGetExpandString(TRegistryRoot root, StringView path);
 std::optional<String> RegGetMultiString(TRegistryRoot root, StringView path);
 std::optional<uint32_t> RegGetDWORD(TRegistryRoot root, StringView path);
 bool RegValueExists(TRegistryRoot root, StringView path);
-/// None when there is no such value.
 TRegistryType RegGetValueType(TRegistryRoot root, StringView path);
 bool RegDelValue(TRegistryRoot root, StringView path);
 
@@ -45,7 +44,7 @@ bool RegDelValue(TRegistryRoot root, StringView path);
 bool RegKeyExists(TRegistryRoot root, StringView path);
 /// A key that has others below it stays.
 bool RegDelKey(TRegistryRoot root, StringView path);
-// Names in a key, of which the whole path is given. Nothing when there is no such key.
+// Names in a key, of which the whole path is given.
 std::optional<std::vector<String>> RegEnumValues(TRegistryRoot root, StringView keyPath);
 std::optional<std::vector<String>> RegEnumKeys(TRegistryRoot root, StringView keyPath);
 

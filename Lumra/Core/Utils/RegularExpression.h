@@ -23,7 +23,6 @@ class IGroup : public virtual ICapture {
 class IGroupCollection : public virtual IInterface {
  public:
   virtual int Count() const = 0;
-  /// None when there is no such group.
   virtual Ref<IGroup> Item(int number) const = 0;
   virtual Ref<IGroup> Item(StringView name) const = 0;
 };

@@ -43,7 +43,6 @@ struct TVersionInformation {
   /// Long date and short time, as people see them.
   static String GetCompileDate();
 
-  /// An empty text when there is none.
   String GetVersionInfoKey(StringView name) const;
   /// An empty value removes it.
   void SetVersionInfoKey(const String& name, const String& value);

@@ -12,7 +12,7 @@ class IDescriptor : public virtual IInterface {
   /// "string", "float", "integer", "boolean", "datetime", or what the object is.
   virtual String GetObjectTypeName() const = 0;
   virtual std::vector<String> GetMemberNames() const = 0;
-  /// None when there is none. Names ignore case.
+  /// Names ignore case.
   virtual Ref<IDescriptor> TryGetMember(StringView name) = 0;
   bool HasMember(StringView name) const;
   virtual Variant GetValue() = 0;

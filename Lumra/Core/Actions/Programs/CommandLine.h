@@ -49,7 +49,6 @@ class TCommandLine : public TWeakReferencedObject {
   /// One whose value, or else its name, is a secret.
   Ref<TProgramArgument> AddPasswordArgument(const String& name, const String& value,
                                             TQuoted quoted);
-  // None when there is no such place.
   Ref<TProgramArgument> AddArgumentBefore(const Ref<TProgramArgument>& place, const String& name,
                                           const String& value, TQuoted quoted);
   Ref<TProgramArgument> AddArgumentAfter(const Ref<TProgramArgument>& place, const String& name,

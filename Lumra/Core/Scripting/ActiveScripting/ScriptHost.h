@@ -26,7 +26,6 @@ class TLumraActiveScriptingEngine : private IScriptNames {
   /// Calls back before the statements that begin on these lines of the text.
   void SetBreakPoints(const std::vector<int>& lines, const std::function<void(int line)>& onLine);
   Variant Evaluate(StringView expression);
-  /// Nothing when there is no such procedure.
   std::optional<Variant> DispatchMethod(StringView name, std::span<Variant> arguments);
   void CheckSyntax(StringView text);
 
