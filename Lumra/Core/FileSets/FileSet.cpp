@@ -15,10 +15,9 @@ namespace Lumra {
 
 constexpr StringView IncludeListName = u"PATTERNLIST", ExcludeListName = u"EXCLUDEPATTERNLIST";
 
-void TKWFileSetObject::Describe(TDescription<TKWFileSetObject, TSerializableObject>& info) {
+void TKWFileSetObject::Describe(TDescription<TKWFileSetObject, TProjectObject>& info) {
   using T = TKWFileSetObject;
   info.SerializeName = u"fileset";
-  info.Published(u"Name", &T::FName);
   info.Published(u"BaseDirectory", &T::FBaseDirectory, &T::SetBaseDirectory);
   info.Published(u"ExpandedBaseDirectory", &T::GetExpandedBaseDirectory);
   info.Published(u"PatternList", &T::FPatternList);

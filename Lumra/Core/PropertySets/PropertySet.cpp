@@ -6,9 +6,8 @@
 
 namespace Lumra {
 
-void TKWPropertySetObject::Describe(TDescription<TKWPropertySetObject, TSerializableObject>& info) {
+void TKWPropertySetObject::Describe(TDescription<TKWPropertySetObject, TProjectObject>& info) {
   using T = TKWPropertySetObject;
-  info.Published(u"Name", &T::FName);
   info.Method(u"TypeName", &T::TypeName);
   info.Method(u"GetPropertyAsString", &T::GetPropertyForScripting, u"APropertyName",
               u"RaiseExceptions");

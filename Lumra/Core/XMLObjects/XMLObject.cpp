@@ -6,10 +6,9 @@
 
 namespace Lumra {
 
-void TKWXMLObject::Describe(TDescription<TKWXMLObject, TSerializableObject>& info) {
+void TKWXMLObject::Describe(TDescription<TKWXMLObject, TProjectObject>& info) {
   info.SerializeName = u"xmldoc";
   info.Answers = TXMLObjectFace{u"BaseXMLObject"};
-  info.Published(u"Name", &TKWXMLObject::FName);
 }
 
 static TNameList<const TClassInfo*>& XMLObjectClasses() {

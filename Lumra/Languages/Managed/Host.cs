@@ -100,8 +100,9 @@ sealed class InterfaceProxy : RealProxy, IRemotingTypeInfo {
     var use = !method.IsSpecialName ? Use.Method : name.StartsWith("get_") ? Use.Get : Use.Put;
     if (use != Use.Method) name = name.Substring(4);
     if (name == "Item") name = null;  // an index of the object itself
-    if (use != Use.Method && type.Name == "IActionInfo") {
-      // By mere names it has the properties of the package.
+    var owner = method.DeclaringType.Name;
+    if (use != Use.Method && (owner == "IActionInfo" || owner == "IProjectObject")) {
+      // By mere names these have the properties of a package.
       name = (use == Use.Get ? "Get_" : "Set_") + name;
       use = Use.Method;
     }

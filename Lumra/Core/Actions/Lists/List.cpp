@@ -4,10 +4,9 @@
 
 namespace Lumra {
 
-void TKWListObject::Describe(TDescription<TKWListObject, TSerializableObject>& info) {
+void TKWListObject::Describe(TDescription<TKWListObject, TProjectObject>& info) {
   using T = TKWListObject;
   info.SerializeName = u"list";
-  info.Published(u"Name", &T::FName);
   info.Published(u"ListType", &T::FListType);
 }
 

@@ -202,11 +202,25 @@ public interface IVariablesList : IStringsObject {}
 
 // What actions define while a project runs. Who finds none gets null.
 
+// The categories are "FileSetObject", "PropertySetObject", "XMLObject" and "ListObject".
 public interface IProjectObject {
-  string Name { get; }
+  string Category { get; }
+  string Name { get; set; }
+  // Empties a list, and forgets the files that a set has found.
+  void Reset();
+}
+
+public interface IProjectObjectList {
+  int Count { get; }
+  // The first of any category.
+  IProjectObject FindObjectByName(string name);
+  IProjectObject ProjectObjects(int index);
 }
 
 public interface IProjectObjectService {
+  // Only what actions have defined can be registered. The first of a name and category stays.
+  void RegisterObject(IProjectObject projectObject);
+  void UnRegisterObject(IProjectObject projectObject);
   IProjectObject GetRegisteredObject(string name, string category);
   bool IsDuplicateObject(string name, string category);
   // Keeps others from the object until it is released.

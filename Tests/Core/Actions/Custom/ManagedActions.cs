@@ -72,8 +72,21 @@ public class Guest : ICustomAction {
     context.SendLogMessage(files.Name + files.Count + (none == null) + (same != null) +
                            (context.GetOptionsObject("No", "Such") == null) +
                            (context.GetVariablesList(false).IndexOf("Item") >= 0), TStatusTag.Information);
+    UseObjects(context);
     Environment.Exit(0);
     return true;
+  }
+  // The set is of a kind whose own property is called Name.
+  static void UseObjects(ICustomActionContext context) {
+    var objects = context.ProjectObjectService;
+    var kit = objects.GetRegisteredObject("Kit", "PropertySetObject");
+    objects.UnRegisterObject(kit);
+    var isGone = objects.GetRegisteredObject("Kit", kit.Category) == null;
+    kit.Name = "Box";
+    kit.Reset();
+    objects.RegisterObject(kit);
+    var box = context.PropertySetService.GetPropertySetByName("Box");
+    context.SendLogMessage(isGone + box.Name + box.GetPropertyAsString("Name", true), TStatusTag.Information);
   }
   public bool CanTerminate { get { return false; } }
   public void Terminate(ICustomActionExecuteContext context) {}
