@@ -74,15 +74,20 @@ void AddScriptMethod(const TClassInfo& info, StringView name, TAccessor::TFuncti
 
 namespace {
 
-/// "Action.MetricsList = lines" copies the lines, except to lists that are not stored: those are
-/// what the object has found.
-bool CopyLines(TWeakReferencedObject& object, const TPropertyInfo& property, const Variant& value) {
-  const bool isList = property.Type->Kind == TTypeKind::Strings && property.IsStored;
-  const auto target = isList ? Supports<TStringList>(property.Getter(object).AsObject()) : nullptr;
-  if (!target) return false;
-  const auto source = Supports<TStringList>(value.AsObject());
-  target->SetText(source ? source->GetText() : value.AsText());
-  return true;
+/// "Action.MetricsList = lines" copies the lines, which may be those of a text. Lists that are not
+/// stored take none unless they have a setter: they are what the object has found.
+void SetLines(TWeakReferencedObject& object, const TPropertyInfo& property, const Variant& value) {
+  auto lines = Supports<TStringList>(value.AsObject());
+  if (!lines) {
+    lines = New<TStringList>();
+    lines->SetText(value.AsText());
+  }
+  if (property.Setter) {
+    const Variant list = Ref<IInterface>(lines);
+    property.Setter(object, {&list, 1});
+  } else {
+    Supports<TStringList>(property.Getter(object).AsObject())->SetText(lines->GetText());
+  }
 }
 
 /// Numbers the members of an object from 1, by their places in the list of its class.
@@ -130,7 +135,11 @@ class TDispatchWrapper : public TWeakReferencedObject, public virtual IDispatchW
       return property ? property->Getter(*FObject) : method->Call(*FObject, arguments);
     }
     const TAccessor& setter = property ? property->Setter : method->Setter;
-    if (property && !setter && CopyLines(*FObject, *property, arguments[0])) return {};
+    const bool isList = property && property->Type->Kind == TTypeKind::Strings;
+    if (isList && (setter || property->IsStored)) {
+      SetLines(*FObject, *property, arguments[0]);
+      return {};
+    }
     if (!setter) throw Exception(String(member.GetName()) + u" is read-only");
     if (arguments.size() != (property ? 1 : method->Parameters.size() + 1)) {
       throw Exception(String(member.GetName()) + u" has another number of indexes");

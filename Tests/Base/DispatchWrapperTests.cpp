@@ -68,10 +68,15 @@ class TReport : public TWeakReferencedObject {
   static void Describe(TDescription<TReport, TWeakReferencedObject>& info) {
     info.Published(u"Lines", &TReport::FLines);
     info.Published(u"Found", &TReport::FLines).IsStored = false;
+    info.Published(u"Checked", &TReport::FLines, &TReport::SetChecked);
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TReport>(); }
 
  private:
+  void SetChecked(const Ref<TStringList>& lines) {
+    FLines->SetText(u"checked\n" + lines->GetText());
+  }
+
   const Ref<TStringList> FLines = New<TStringList>();
 };
 
@@ -85,6 +90,8 @@ TEST(DispatchWrapper, CopiesTheLinesOfAList) {
   EXPECT_EQ(getText().AsText(), u"a\r\n");
   Use(report, u"Lines", Put, {u"c\nd"});
   EXPECT_EQ(getText().AsText(), u"c\r\nd\r\n");
+  Use(report, u"Checked", Put, {u"e"});
+  EXPECT_EQ(getText().AsText(), u"checked\r\ne\r\n");
   EXPECT_EQ(MessageOf([&] { Use(report, u"Found", Put, {u"e"}); }),
             u"Exception: Found is read-only");
 }
