@@ -88,7 +88,9 @@ class TLogPrinter {
     Print(message.Status, message.MessageText);
   }
   void Print(TStatusTag status, const String& message) {
-    Warnings += status == TStatusTag::Warning;
+    // Where several targets need one, all is well.
+    const bool isRoutine = message.starts_with(u"Skipping Target [");
+    Warnings += status == TStatusTag::Warning && !isRoutine;
     String text = u"  " + ValueNames<TStatusTag>()[int(status)] + u": " + message;
     std::erase(text, u'\r');
     PrintLine(text);
