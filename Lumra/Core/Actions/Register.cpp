@@ -135,6 +135,9 @@ void RegisterCoreActions() {
   RegisterPropertyEditors();
   TSerializationRegistry::RegisterClasses<TProjectParameter, TProjectParameterCollection,
                                           TKWListObject, TKWSetMetricsAction>();
+  for (const String name : {u"XML", u"HTML", u"Text"}) {  // of the first version
+    TSerializationRegistry::RegisterEnumValueAlias(TypeInfo<TExportFormat>(), name, u"ef" + name);
+  }
   CoreScriptingService()->RegisterEnumConstants(TypeInfo<TQuoted>());
 }
 

@@ -116,7 +116,9 @@ static TXMLDocument ConvertVersion1Document(const TXMLDocument& old) {
   AppendTarget(targets, true, lists[0]);
   if (lists.size() > 1) AppendTarget(targets, false, lists[1]);
   for (const TXMLNode list : std::span(lists).subspan(std::min<size_t>(lists.size(), 2))) {
-    const size_t count = list.Select(u"Object").size();
+    const auto count = std::ranges::count_if(list.Select(u"Object"), [](TXMLNode action) {
+      return action.GetAttribute(u"Class") != u"TCommentAction";
+    });
     if (count > 0)
       Complain(Format(u"A third list, which has no place any more, held actions : %d", count));
   }

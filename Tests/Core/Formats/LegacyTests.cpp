@@ -141,15 +141,17 @@ TEST_F(LegacyProject, TellsWhatItCannotTakeOver) {
   };
   const auto project =
       Load(u".kwp7",
-           WithTargets(Target(u"Default", u"{D}",
-                              u"<Object Class=\"TKWDelayAction\">" +
-                                  property(u"Enabled", u"Boolean", u"perhaps") +
-                                  property(u"Delay", u"TDuration", u"5") +
-                                  property(u"ActionTextColor", u"TColor", u"255") + u"</Object>")));
+           WithTargets(Target(
+               u"Default", u"{D}",
+               u"<Object Class=\"TKWDelayAction\">" + property(u"Enabled", u"Boolean", u"perhaps") +
+                   property(u"Delay", u"TDuration", u"5") +
+                   property(u"ActionTextColor", u"TColor", u"255") +
+                   u"</Object><Object Class=\"TExportLogAction\">" +
+                   property(u"ExportFormat", u"TExportFormat", u"XML") + u"</Object>")));
   Load(u".kwp",
        u"<LMXML xmlns:lumra=\"urn:any\"><Object Class=\"TKWAction\"/><Object Class="
        u"\"TKWAction\"/><Object Class=\"TKWAction\"><Object Class=\"TKWDelayAction\"/>"
-       u"</Object></LMXML>");
+       u"<Object Class=\"TCommentAction\"/></Object></LMXML>");
   ComplaintsProc() = nullptr;
   EXPECT_THAT(told, ElementsAre(u"Enabled : \"perhaps\" is neither true nor false",
                                 u"Delay : 5 is a TDuration, and no Cardinal",
