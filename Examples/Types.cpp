@@ -85,9 +85,10 @@ void PrintTypes(StringView word) {
     PrintProperties(*object, false);
     const auto own = GetOwnProperties(*object);
     for (const auto& property : *own) {
+      const String help = property->Definition.PropertyDescription;
       PrintProperty(u"as." + property->GetName(),
                     property->IsSecret() ? String() : property->GetAsString(),
-                    property->Definition.PropertyDescription);
+                    property->Definition.Required ? u"Required. " + help : help);
     }
     if (action) anyAction = object;
   }
