@@ -129,7 +129,7 @@ TFileSetScan::TFileSetScan(const String& baseDirectory, bool entersHidden,
       FAction(action) {
   for (int i = 0; i < excludes.GetCount(); ++i) {
     const String pattern = excludes.GetFileSetPattern(i)->GetExpandedItem();
-    WarnOfWildcards(FExcludes.emplace_back(pattern, FBase.Shown, false), pattern);
+    WarnOfHabits(FExcludes.emplace_back(pattern, FBase.Shown, false), pattern);
   }
   for (int i = 0; i < filters.GetCount(); ++i) FFilters.push_back(filters.GetFileSetFilter(i));
 }
@@ -140,8 +140,14 @@ void TFileSetScan::Warn(const String& text) const {
   if (FAction) FAction->LogWarning(text);
 }
 
-/// Elsewhere "**" stands for folders at any depth.
-void TFileSetScan::WarnOfWildcards(const TPatternPath& path, const String& pattern) const {
+/// Elsewhere "**" stands for folders at any depth, and a ";" stands between patterns.
+void TFileSetScan::WarnOfHabits(const TPatternPath& path, const String& pattern) const {
+  if (path.Mask.find(u';') != String::npos) {
+    Warn(
+        Format(u"\"%s\" only fits names with a \";\" in them. For a list, give the set one pattern "
+               u"for each of its parts.",
+               pattern));
+  }
   if ((path.Rooted + path.Relative).find_first_of(u"*?") == String::npos) return;
   Warn(
       Format(u"\"%s\" fits nothing: only the name behind the last folder can have \"*\" or \"?\". "
@@ -153,7 +159,7 @@ void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
   for (size_t i = FKnown.size(); i < Files.size(); ++i) FKnown.insert(Files[i].RealPath);
   const TSearch search = {TPatternPath(pattern.GetExpandedItem(), FBase.Shown, true),
                           pattern.GetRecurse(), pattern.GetIncludedAttributes()};
-  WarnOfWildcards(search.Path, pattern.GetExpandedItem());
+  WarnOfHabits(search.Path, pattern.GetExpandedItem());
   TPlace place = FBase;
   if (!search.Path.Rooted.empty()) {
     String folders = search.Path.Rooted.substr(1) + u'\\';

@@ -66,7 +66,7 @@ class TFileSetScan {
   bool PassesFilters(const TFileSetEntry& entry) const;
   bool IsStopped() const;
   void Warn(const String& text) const;
-  void WarnOfWildcards(const TPatternPath& path, const String& pattern) const;
+  void WarnOfHabits(const TPatternPath& path, const String& pattern) const;
 
   const char16_t FDelimiter;
   const TPlace FBase;

@@ -66,6 +66,15 @@ TEST_F(FileSetActions, FindFilesAndPassThemOn) {
   EXPECT_FALSE(FileExists(a));
 }
 
+TEST_F(FileSetActions, WarnOfPatternsAsOtherToolsHaveThem) {
+  for (const StringView mask : {u"**/a.txt", u"a.txt;b.txt"}) {
+    LoadWithFiles(String(mask), u"");
+    const String start = u"W \"" + String(mask) + u"\" ";
+    EXPECT_TRUE(
+        std::ranges::any_of(Run(), [&](const String& line) { return line.starts_with(start); }));
+  }
+}
+
 TEST_F(FileSetActions, FailWithTheirReason) {
   const struct {
     String Mask, Action, Settings, LastLine;
