@@ -204,6 +204,19 @@ static std::vector<String> GetArguments(int count, char** values) {
   return arguments;
 }
 
+/// What is meant as the value of a variable may be a password, as in "--set NAME VALUE", or without
+/// the "--set".
+static void KeepValuesHidden(const std::vector<String>& given) {
+  for (size_t i = 1; i < given.size(); ++i) {
+    const String& former = given[i - 1];
+    if (former.starts_with(u'-') || given[i].starts_with(u'-')) continue;
+    const size_t nameEnd = given[i].find(u'=');
+    const bool followsName =
+        former == u"=" || (i > 1 && given[i - 2] == u"--set" && former.find(u'=') == String::npos);
+    if (followsName || nameEnd != String::npos) KeepHidden(given[i].substr(nameEnd + 1));
+  }
+}
+
 /// Prints what is wrong with them.
 static bool ReadArguments(const std::vector<String>& given, THostArguments& arguments) {
   using CommandLine::TOptionsRegistry;
@@ -229,11 +242,8 @@ static bool ReadArguments(const std::vector<String>& given, THostArguments& argu
   const auto result = TOptionsRegistry::Parse(given);
   if (!result->GetHasErrors()) return true;
   String text(Trim(result->GetErrorText()));
-  for (size_t i = 2; i < given.size(); ++i) {
-    if (given[i - 2] != u"--set" || given[i].starts_with(u'-')) continue;
-    KeepHidden(given[i]);  // what is meant as a value may be a password
-    text += u"\nA value follows the name of its variable with a \"=\": --set NAME=VALUE";
-  }
+  KeepValuesHidden(given);
+  if (HidePasswords(text) != text) text += u"\nA variable gets its value by --set NAME=VALUE";
   PrintError(text);
   return false;
 }

@@ -115,6 +115,7 @@ TEST_F(PythonEngine, WritesToTheLog) {
        u"  pool = ThreadPoolExecutor()\nApp.pool.submit(print, 'pooled')",
        true,
        {u"Information: pooled"}},
+      {u"import sys\nsys.__stderr__.write('first')", true, {u"Warning: first"}},
       {u"import sys\nsys.stdout.buffer.write('\u00E4\\n'.encode())\nsys.stdout = None",
        true,
        {u"Information: \u00E4"}},
