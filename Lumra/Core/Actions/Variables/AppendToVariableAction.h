@@ -20,6 +20,13 @@ class TAppendToVariableAction : public TKWAction {
   String GetFormattedDescription() const override;
 
  private:
+  bool IsSecret() const;
+  bool IsStoredInClear() const;
+  bool IsStoredAsToken() const { return !IsStoredInClear(); }
+  // The key is no secret, and so the token is one.
+  TSecretText GetToken() const { return EncryptString(FNewValue, {}); }
+  void SetToken(const TSecretText& token) { FNewValue = DecryptString(token, {}); }
+
   TVariableName FVariableName;
   String FNewValue;
   TAppendSeparator FSeparator = TAppendSeparator::sepNone;

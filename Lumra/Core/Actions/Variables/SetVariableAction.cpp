@@ -86,8 +86,7 @@ void TSetVariableAction::Describe(TDescription<TSetVariableAction, TKWAction>& i
   info.Published(u"DoExpandExpression", &T::FDoExpandExpression);
 }
 
-/// The name of the variable, where the value is one reference to it and nothing else.
-static String GetReferredName(StringView text) {
+String GetReferredName(StringView text) {
   for (const auto& [start, end] : {std::pair(u"%", u"%"), std::pair(u"$(", u")")}) {
     const size_t signs = StringView(start).size() + 1;
     if (!text.starts_with(start) || !text.ends_with(end) || text.size() <= signs) continue;

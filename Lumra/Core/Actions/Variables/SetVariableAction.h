@@ -34,6 +34,9 @@ struct TSetVariableModifierNames {
 };
 const TSetVariableModifierNames& NamesOf(TKWSetVariableModifier modifier);
 
+/// The name of the variable, where the text is one reference to it and nothing else.
+String GetReferredName(StringView text);
+
 enum class TKWSetVariableForceType {
   ftDefault,  // what the text looks like
   ftString,

@@ -126,6 +126,14 @@ TEST_F(VariableActions, TellNothingOfASecretWhateverIsDoneWithIt) {
   const String pwd = u"variablename = PWD; logactionproperties = true; ";
   expectHidden(Set(pwd + u"newvalue = literal-2; "), u"literal-2");
   expectHidden(Set(pwd + u"newvalue = \"half%of-3\"; "), u"of-3");
+  const auto append = [](StringView text) {
+    return u"action.variable.append; begin; variablename = PWD; newvalue = " + String(text) +
+           u"; end; ";
+  };
+  expectHidden(append(u"literal-5"), u"literal-5");
+  SetProject(LoadProject(SaveProject(*Project)));
+  Run();
+  EXPECT_EQ(GetValue(u"PWD"), u"literal-5");
   // Each copy of the program can read a token.
   Load(Set(pwd + u"newvalue = token-4; forcetype = ftPassword; "));
   EXPECT_THAT(Run(), testing::Contains(u"I Token = *****"));
