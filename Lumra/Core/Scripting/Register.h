@@ -1,10 +1,8 @@
 #pragma once
 
-namespace Lumra {
+namespace Lumra::Scripting {
 
-namespace Scripting {
 /// What scripts see, the pool of engines, and the languages that there are.
 void RegisterTypes();
-}  // namespace Scripting
 
-}  // namespace Lumra
+}  // namespace Lumra::Scripting

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "Lumra/Core/Interfaces/Variables.h"
 #include "Lumra/Core/IoC/IoC.h"
-#include "Lumra/Core/Variables/Variable.h"
 
 namespace Lumra {
 
@@ -9,9 +9,5 @@ struct TVariableFactory {
   /// Hosts may have registered a class of their own.
   static Ref<IVariable> Create() { return TCoreIoC::Resolve<IVariable>(); }
 };
-
-namespace Variables {
-void RegisterTypes();
-}
 
 }  // namespace Lumra

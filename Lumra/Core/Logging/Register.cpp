@@ -1,4 +1,4 @@
-#include "Lumra/Core/Logging/Logging.h"
+#include "Lumra/Core/Logging/Register.h"
 
 #include "Lumra/Core/IoC/IoC.h"
 #include "Lumra/Core/Logging/Archive.h"

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Lumra::Targets {
+
+void RegisterTypes();
+
+}  // namespace Lumra::Targets

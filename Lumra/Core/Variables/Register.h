@@ -1,0 +1,7 @@
+#pragma once
+
+namespace Lumra::Variables {
+
+void RegisterTypes();
+
+}  // namespace Lumra::Variables
