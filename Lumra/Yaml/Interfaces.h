@@ -178,6 +178,7 @@ class IYAMLSequence : public virtual IYAMLCollection {
   /// A null value for an index outside the sequence, which all others refuse.
   virtual Ref<IYAMLValue> GetItem(int index) = 0;
   String GetString(int index) { return At(index).AsString(); }
+  /// The low 32 bits, as `GetObjectInt` of a mapping. What may be larger is a `Long`.
   int32_t GetInt(int index) { return int32_t(At(index).AsInteger()); }
   int64_t GetLong(int index) { return At(index).AsInteger(); }
   uint64_t GetULong(int index);
@@ -232,6 +233,7 @@ class IYAMLMapping : public virtual IYAMLCollection {
 
   // These add what is missing.
   String GetObjectString(StringView key) { return GetOrAdd(key, u"").AsString(); }
+  /// The low 32 bits.
   int32_t GetObjectInt(StringView key) { return int32_t(GetObjectLong(key)); }
   int64_t GetObjectLong(StringView key) { return GetOrAdd(key, 0).AsInteger(); }
   uint64_t GetObjectULong(StringView key);

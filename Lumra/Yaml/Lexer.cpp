@@ -168,6 +168,8 @@ void TYAMLLexer::ReadYAMLToken() {
       if (isFirst && !isAlone) return ReadSymbol(SequenceItem);
       break;
     }
+    case u'%':
+      RaiseError(u"A text that begins with \"%\" needs quotes");
     default:
       break;
   }

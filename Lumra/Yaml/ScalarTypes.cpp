@@ -143,4 +143,25 @@ bool IsWordWithMeaning(StringView text) {
                                          [&](StringView word) { return SameText(text, word); });
 }
 
+// "0x_1", "-0b1", "1." and ".5", and days like "2024-1-5" or of years that are out of reach here.
+static bool IsNumberOrDateElsewhere(StringView text) {
+  for (const StringView day : {u"0000-0-0", u"0000-0-00", u"0000-00-0", u"0000-00-00"}) {
+    if (text.size() == day.size() && Fits(text, day)) return true;
+  }
+  if (text.starts_with(u'-') || text.starts_with(u'+')) text.remove_prefix(1);
+  if (text.starts_with(u'_') || std::ranges::none_of(text, IsDigit)) return false;
+  String number(text);
+  std::erase(number, u'_');
+  if (IsBaseNumber(number)) return true;
+  // Digits may be missing on one side of the point.
+  if (const size_t point = number.find(u'.'); point != number.npos)
+    number.replace(point, 1, u"0.0");
+  return DetectNumber(number).has_value();
+}
+
+bool MayMeanSomethingElsewhere(StringView text) {
+  return text == u"=" || SameText(text, u"y") || SameText(text, u"n") || IsWordWithMeaning(text) ||
+         IsNumberOrDateElsewhere(text);
+}
+
 }  // namespace Lumra

@@ -13,4 +13,8 @@ bool IsNumberWithUnderscores(StringView text);
 /// Words that some readers take for a Boolean or null, whatever their case.
 bool IsWordWithMeaning(StringView text);
 
+/// Texts that some reader takes for something else: such words, numbers in forms of their own,
+/// days.
+bool MayMeanSomethingElsewhere(StringView text);
+
 }  // namespace Lumra

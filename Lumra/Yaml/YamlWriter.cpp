@@ -377,8 +377,7 @@ bool TYAMLWriterImpl::NeedsQuoting(StringView text, bool isPlain, bool isFirst) 
   if (DetectScalarType(text) != vtString) return true;
   // It stood so before, when another reader may have taken it for something else.
   if (isPlain) return isFirst && LooksLikeMarker(text);
-  return text == u"=" || LooksLikeMarker(text) || IsWordWithMeaning(text) ||
-         IsNumberWithUnderscores(text) || TextToNumber<int64_t>(text) || TextToNumber<double>(text);
+  return LooksLikeMarker(text) || MayMeanSomethingElsewhere(text) || TextToNumber<int64_t>(text);
 }
 
 void TYAMLWriterImpl::WriteString(StringView text, bool isPlain, bool isFirst) {

@@ -30,6 +30,7 @@ TEST(YamlParser, ReadsPlainText) {
        uR"({"a":"^/a(/.*)?$","b":"...","c":"50%","d":"1/2"})"},
       {u"u: ${HOME}[0]\nv: 7,50\nw: 12:30", uR"({"u":"${HOME}[0]","v":"7,50","w":"12:30"})"},
       {u"n: 1_000\nf: 01_intro.md\ng: 123abc", uR"({"n":1000,"f":"01_intro.md","g":"123abc"})"},
+      {u"[.5, 1., `x`]", uR"([".5","1.","`x`"])"},
       {u"{a: 1, b:2, c, d: [x: 1, y,],}", uR"({"a":1,"b:2":null,"c":null,"d":[{"x":1},"y"]})"},
   });
 }
@@ -106,6 +107,7 @@ TEST(YamlParser, SaysWhatIsWrongWhere) {
       {u"a: 1\n%b: 2\nc: 3", u"Unexpected token in value context : Directive at line 2, column 1"},
       {u"a:\n\tb: 1", u"Tabs are not allowed for indentation in YAML at line 2, column 1"},
       {u"a: @x", u"Invalid characters in unquoted string: \"@x\" at line 1, column 4"},
+      {u"a: %x", u"A text that begins with \"%\" needs quotes at line 1, column 4"},
       {u"a: 'x", u"Unterminated quoted string at line 1, column 6"},
       {u"a: \"\\q\"", u"Invalid escape sequence: \\q at line 1, column 6"},
       {u"a: [1, 2", u"Unexpected end of file in flow sequence (missing \"]\") at line 1, column 9"},
