@@ -160,8 +160,10 @@ void TYAMLLexer::ReadYAMLToken() {
     case u'-': {
       if (!isBlock || !IsSeparated(FAt + 1)) break;
       if (FAt + 1 < FEnd && IsBlank(FAt[1])) return ReadSymbol(SequenceItem);
-      // At the end of a line, a dash is a text unless the line has only dashes. So is one alone.
-      const bool isFirst = StringView(FLineStart, FAt).find_first_not_of(u" -") == StringView::npos;
+      // At the end of a line, a dash is a text unless the line has only such marks. So is one
+      // alone.
+      const bool isFirst =
+          StringView(FLineStart, FAt).find_first_not_of(u" -?:") == StringView::npos;
       const bool isAlone =
           FOwnerIndent == NoOwner &&
           StringView(FAt + 1, FEnd).find_first_not_of(u" \t\r\n") == StringView::npos;

@@ -479,6 +479,10 @@ void TYAMLParser::ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue
     RaiseError(u"complex keys in non flow format are not currently supported");
   }
   if (FRefusesDuplicates && mapping.Find(key->GetText())) RaiseDuplicate(key->GetText());
+  // A key is written without its comment.
+  if (const String& comment = key->GetComment(); !comment.empty()) {
+    FPendingComments.insert(FPendingComments.begin(), {comment, 0});
+  }
   if (!IsAt(Colon)) return mapping.AddOrSetNew(key, TYAMLValue::New(vtNull, {}));
   const TOwner owner{TOwner::Key, indent, FToken.Line};
   NextToken();

@@ -151,7 +151,7 @@ static bool IsNumberOrDateElsewhere(StringView text) {
   if (text.starts_with(u'-') || text.starts_with(u'+')) text.remove_prefix(1);
   if (text.starts_with(u'_') || std::ranges::none_of(text, IsDigit)) return false;
   String number(text);
-  std::erase(number, u'_');
+  std::ranges::replace(number, u'_', u'0');
   if (IsBaseNumber(number)) return true;
   // Digits may be missing on one side of the point.
   if (const size_t point = number.find(u'.'); point != number.npos)

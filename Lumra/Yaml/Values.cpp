@@ -28,7 +28,13 @@ static Currency ToCurrency(double amount) {
 static String ToText(double value) {
   if (std::isnan(value)) return u".nan";
   if (std::isinf(value)) return value < 0 ? u"-.inf" : u".inf";
-  return NumberToText(value);
+  String text = NumberToText(value);
+  // Rounded up, the largest number could not be read.
+  if (!TextToNumber<double>(text)) text = NumberToText(value * (1 - 1e-15));
+  // Some readers take "1E+20" for a text.
+  const size_t exponent = text.find(u'E');
+  if (exponent != text.npos && text.find(u'.') == text.npos) text.insert(exponent, u".0");
+  return text;
 }
 
 static String ToText(Currency value) {

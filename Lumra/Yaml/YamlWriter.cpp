@@ -106,10 +106,25 @@ static std::vector<StringView> SplitLines(StringView text) {
 
 // Tags.
 
+// Whether a date can stand without quotes.
+static bool IsPlainDate(StringView text) {
+  return text.find(u": ") == text.npos && !text.ends_with(u':') &&
+         std::all_of(text.begin(), text.end(), [](char16_t c) {
+           return IsDigit(c) || IsLetter(c) || StringView(u" +-.:").find(c) != StringView::npos;
+         });
+}
+
+// Days of other years, which readers take for texts.
+static bool IsFarDay(const TYAMLValue& value) {
+  return value.IsTimeStamp() &&
+         !(IsPlainDate(value.GetText()) && DetectScalarType(value.GetText()) == vtTimestamp);
+}
+
 void TYAMLWriterImpl::WriteTag(const TYAMLValue& value) {
-  if (!HasWrittenTag(value)) return;
+  const bool hasTag = HasWrittenTag(value);
+  if (!hasTag && !(FOptions.GetEmitTags() && IsFarDay(value))) return;
   if (!FIsAtStart) FWriter.Write(u' ');
-  StringView tag = value.GetTag();
+  StringView tag = hasTag ? StringView(value.GetTag()) : u"!!timestamp";
   const bool isVerbatim = !tag.starts_with(u'!') || tag.starts_with(u"!<");
   if (isVerbatim) {
     if (tag.starts_with(u'!')) tag.remove_prefix(2);
@@ -198,6 +213,10 @@ void TYAMLWriterImpl::WriteMapping(const TYAMLMapping& mapping, TIndent indent, 
     const TWriterNesting nesting(FDepth);
     if (!std::exchange(isBehindDash, false)) BeginLine(indent.Own);
     WriteKey(*key);
+    if (IsLongKey(*key)) {
+      EndLine();
+      BeginLine(indent.Own);
+    }
     FWriter.Write(u':');
     FIsAtStart = false;
     WriteMember(*value, indent.Inner, !isItem || !value->IsMapping());
@@ -278,7 +297,7 @@ void TYAMLWriterImpl::WriteBrackets(const TYAMLCollection& collection) {
     for (const auto& [key, member] : static_cast<const TYAMLMapping&>(collection).GetPairs()) {
       separate();
       WriteKey(*key);
-      FWriter.Write(u": ");
+      FWriter.Write(IsLongKey(*key) ? u" : " : u": ");
       writeMember(*member);
     }
     return FWriter.Write(u'}');
@@ -292,14 +311,6 @@ void TYAMLWriterImpl::WriteBrackets(const TYAMLCollection& collection) {
 }
 
 // Scalars.
-
-// Whether a date can stand without quotes.
-static bool IsPlainDate(StringView text) {
-  return text.find(u": ") == text.npos && !text.ends_with(u':') &&
-         std::all_of(text.begin(), text.end(), [](char16_t c) {
-           return IsDigit(c) || IsLetter(c) || StringView(u" +-.:").find(c) != StringView::npos;
-         });
-}
 
 void TYAMLWriterImpl::WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst) {
   const StringView text = value.IsNumeric() ? Trim(value.GetText()) : value.GetText();
@@ -385,7 +396,21 @@ void TYAMLWriterImpl::WriteString(StringView text, bool isPlain, bool isFirst) {
   FWriter.Write(text);
 }
 
+// Other readers look for the colon of a key no further than 1024 characters.
+bool TYAMLWriterImpl::IsLongKey(const TYAMLValue& key) const {
+  const StringView text = key.GetText();
+  if (text.size() < 170) return false;
+  size_t length = 0;
+  for (const char16_t c : text) {
+    const bool mayBeEscaped =
+        c == u'\'' || c == u'"' || c == u'\\' || IsSurrogate(c) || IsUnwritable(c);
+    length += mayBeEscaped ? 6 : 1;
+  }
+  return length > 1000;
+}
+
 void TYAMLWriterImpl::WriteKey(const TYAMLValue& key) {
+  if (IsLongKey(key)) FWriter.Write(u"? ");
   const StringView text = key.GetText();
   // As a key, a number or a word like "on" is a text too.
   const bool isAsRead =

@@ -44,6 +44,7 @@ class TYAMLWriterImpl {
   void WriteBrackets(const TYAMLCollection& collection);
 
   void WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst = false);
+  bool IsLongKey(const TYAMLValue& key) const;
   void WriteKey(const TYAMLValue& key);
   void WriteString(StringView text, bool isPlain, bool isFirst);
   void WriteQuoted(StringView text);

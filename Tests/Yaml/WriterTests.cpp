@@ -60,6 +60,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
   EXPECT_EQ(Rewritten(u"a: [1] # one\nb: 2 # two"), u"a:|  # one|  - 1|b: 2 # two|");
   EXPECT_EQ(Rewritten(u"a: |\n  x\n# first\nb:\n  c: 1"), uR"(a: "x\n"|b:|  # first|  c: 1|)");
   EXPECT_EQ(Rewritten(u"# head\na: 1\nb:\n  c: 2"), u"a: 1|b:|  # head|  c: 2|");
+  EXPECT_EQ(Rewritten(u"? a # one\n: [1]"), u"a:|  # one|  - 1|");
 }
 
 TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
@@ -97,6 +98,25 @@ TEST(YamlWriter, QuotesWhatWouldBeReadAsSomethingElse) {
     document->AsMapping()->SetObjectString(u"k", text);
     EXPECT_EQ(document->ToYAMLString(), u"k: " + String(written) + u"\r\n");
   }
+}
+
+TEST(YamlWriter, WritesWhatOnlyOneFormCanHold) {
+  const auto document = TYAML::CreateMapping();
+  const auto mapping = document->AsMapping();
+  mapping->SetObjectFloat(u"a", 1e20);
+  mapping->SetObjectFloat(u"b", std::numeric_limits<double>::max());
+  mapping->GetArray(u"c")->AddValue(EncodeDateTime({.Year = 9999}), true);
+  const String key(2000, u'k');
+  mapping->SetObjectBool(key, true);
+  const String yaml = document->ToYAMLString();
+  EXPECT_EQ(yaml,
+            u"a: 1.0E+20\r\nb: 1.79769313486231E+308\r\nc:\r\n"
+            u"  - !!timestamp 9999-12-30T00:00:00Z\r\n? " +
+                key + u"\r\n: true\r\n");
+  const auto read = TYAML::LoadFromString(yaml)->AsMapping();
+  EXPECT_GT(read->GetObjectFloat(u"b"), 1.7e308);
+  EXPECT_EQ(read->GetArray(u"c")->GetUtcDateTime(0), EncodeDateTime({.Year = 9999}));
+  EXPECT_TRUE(read->GetObjectBool(key));
 }
 
 TEST(YamlWriter, WritesInTheFormAskedFor) {
