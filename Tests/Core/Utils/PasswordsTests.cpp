@@ -119,6 +119,7 @@ TEST(Passwords, AreHiddenInEachSpelling) {
       expectHidden(secret, first(secret));
       expectHidden(secret, first(first(secret)));
     }
+    expectHidden(secret, FromUtf8(ToHex("a" + ToUtf8(secret))));
     for (const std::string before : {"", "a", "ab"}) {
       expectHidden(secret, EncodeBase64(before + ToUtf8(secret) + "!"));
     }
