@@ -41,7 +41,8 @@ enum class TKWNextAction {
 enum class TKWNextActionSourceState { nsBeforeChildren, nsAfterChildren };
 
 /// The base of all actions. A new one describes its properties, says in GetFormattedDescription
-/// what they make it do, and does it in Execute; the rest is there for those that need it.
+/// what they make it do, and does it in Execute. What else it may override and call comes first;
+/// the rest is what the runner, scripts and editors ask of an action.
 ///
 /// The runner uses an action on one thread. Meanwhile others may log for it, such as the readers of
 /// a program's output, and stop or terminate it.
@@ -52,6 +53,66 @@ class TKWAction : public TActionNode {
   TKWAction();
   ~TKWAction() override;
 
+ protected:
+  void BeforeDestruction() override;
+
+  // What a new kind of action may override, besides GetFormattedDescription and the rest of
+  // TActionNode.
+
+  /// The work. False is a failure, and so is whatever it throws.
+  virtual bool Execute();
+  // Called around each attempt to do it.
+  virtual void BeforeActionExecute() {}
+  virtual void AfterExecute(bool) {}
+  /// Adds each problem, and tells whether the action can run all the same.
+  virtual bool Validate(IKWActionValidationError&) { return true; }
+  /// Tells those of its texts that are secrets only as they are used now, before the log has any of
+  /// them. Others are of the type TSecretText.
+  virtual void TellSecrets() {}
+  /// May change the way that the run takes from here.
+  virtual void GetNextActionSource(TKWNextActionSourceState, TKWNextAction&) {}
+  virtual bool IsComment() const { return false; }
+
+  /// Variables that only this action has.
+  virtual std::optional<Variant> GetLocalVariableValue(StringView) const { return std::nullopt; }
+  /// At design time wrong references are left as they are.
+  virtual void ResetLocalVariablesEx(bool raiseExceptions);
+  /// References of its own kind are replaced before all others.
+  virtual String ActionExpandExpression(StringView text) const { return String(text); }
+
+  /// Adds the scripts that all actions have, once somebody asks for one. Call the inherited one
+  /// first.
+  virtual void AddActionScripts();
+  /// Declares the parameters of the action's own scripts.
+  virtual void InitialiseScriptParams(IKWActionScript&) {}
+
+  // What it may call, besides LogInfo and its like and all that is public below.
+
+  /// As TryExpandExpression, but ends the work if that fails. Keep what a secret gives as a
+  /// TSecretText, since it may refer to what nobody knew to be one.
+  String ExpandProperty(const String& property, StringView text, bool errorIfEmpty = false);
+  /// Ends the work if the project has no such variable, before that is done in vain. An empty name
+  /// stands for none.
+  void RequireVariable(StringView name) const;
+  /// Ends early when the action is stopped or terminated.
+  void Sleep(uint32_t milliseconds);
+  /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
+  TEvent& GetTerminateEvent();
+  /// What failed in a run that this action has started, in place of its own errors. An empty text
+  /// replaces nothing. It lasts until the next attempt.
+  void SetErrorsInfo(const String& errors, const String& actionDescription);
+  /// Gives the script of that name if there is one already.
+  IKWActionScript& AddScript(const String& name);
+  void ClearScripts();
+  bool ExecuteScript(StringView name, Variant& result);
+  void SetProjectModified();
+  bool GetIsInteractive() const;
+  void Synchronize(const std::function<void()>& method);
+  TVariableExpanderFunc GetExpander();
+  /// The application for which it validates; at other times there is none.
+  const Ref<IKWApplicationInstance>& GetAppInstance() const { return FAppInstance; }
+
+ public:
   // As part of a project.
   void GetChildren(const TSerializeChildProc& proc) override;
   void AddChildObject(const Ref<ISerializable>& child) override;
@@ -171,59 +232,6 @@ class TKWAction : public TActionNode {
   void LoadDynamicProperties() override;
   bool SaveDynamicProperties() override;
 
- protected:
-  void BeforeDestruction() override;
-
-  /// Tells those of its texts that are secrets only as they are used now, before the log has any of
-  /// them. Others are of the type TSecretText.
-  virtual void TellSecrets() {}
-  /// The work. False is a failure, and so is whatever it throws.
-  virtual bool Execute();
-  // Called around each attempt to do it.
-  virtual void BeforeActionExecute() {}
-  virtual void AfterExecute(bool) {}
-  /// Adds each problem, and tells whether the action can run all the same.
-  virtual bool Validate(IKWActionValidationError&) { return true; }
-  /// The application for which it validates; at other times there is none.
-  const Ref<IKWApplicationInstance>& GetAppInstance() const { return FAppInstance; }
-  /// May change the way that the run takes from here.
-  virtual void GetNextActionSource(TKWNextActionSourceState, TKWNextAction&) {}
-  virtual bool IsComment() const { return false; }
-  /// At design time wrong references are left as they are.
-  virtual void ResetLocalVariablesEx(bool raiseExceptions);
-  /// Variables that only this action has.
-  virtual std::optional<Variant> GetLocalVariableValue(StringView) const { return std::nullopt; }
-  /// References of its own kind are replaced before all others.
-  virtual String ActionExpandExpression(StringView text) const { return String(text); }
-
-  /// Adds the scripts that all actions have, once somebody asks for one. Call the inherited one
-  /// first.
-  virtual void AddActionScripts();
-  /// Gives the script of that name if there is one already.
-  IKWActionScript& AddScript(const String& name);
-  /// Declares the parameters of the action's own scripts.
-  virtual void InitialiseScriptParams(IKWActionScript&) {}
-  void ClearScripts();
-  bool ExecuteScript(StringView name, Variant& result);
-
-  /// Ends early when the action is stopped or terminated.
-  void Sleep(uint32_t milliseconds);
-  /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.
-  TEvent& GetTerminateEvent();
-  /// Ends the work if the project has no such variable, before that is done in vain. An empty name
-  /// stands for none.
-  void RequireVariable(StringView name) const;
-  /// As TryExpandExpression, but ends the work if that fails. Keep what a secret gives as a
-  /// TSecretText, since it may refer to what nobody knew to be one.
-  String ExpandProperty(const String& property, StringView text, bool errorIfEmpty = false);
-  /// What failed in a run that this action has started, in place of its own errors. An empty text
-  /// replaces nothing. It lasts until the next attempt.
-  void SetErrorsInfo(const String& errors, const String& actionDescription);
-  void SetProjectModified();
-  bool GetIsInteractive() const;
-  void Synchronize(const std::function<void()>& method);
-  TVariableExpanderFunc GetExpander();
-
  private:
   bool ExpandTitle();
   void ReportFault();
@@ -290,9 +298,5 @@ class TKWAction : public TActionNode {
 // as those of a try block, find one another by it.
 Ref<IKWAction> FindNextMember(const IKWAction& action);
 Ref<IKWAction> FindPrevMember(const IKWAction& action);
-
-namespace Actions {
-void RegisterTypes();
-}
 
 }  // namespace Lumra
