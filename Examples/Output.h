@@ -1,0 +1,32 @@
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+#include <string>
+
+#include "Lumra/Base/Threads.h"
+
+/// The standard output. Who reads it may be slow, have stopped or be gone, which must not keep a
+/// build from its end, nor the host from saving what that has left.
+class TOutput {
+ public:
+  TOutput();
+  /// Waits until all is read.
+  ~TOutput();
+
+  /// Waits only while there is much that nobody has read yet.
+  void Print(const std::string& text);
+  /// From now on nothing waits long for a reader that has stopped.
+  void Hurry();
+  static bool IsReaderGone();
+
+ private:
+  void Write();
+  bool WriteAll(std::string_view text);
+
+  std::mutex FLock;
+  std::string FText;  // that is not written yet
+  std::condition_variable FHasRoom;
+  Lumra::TEvent FHasText, FMustHurry{Lumra::TEvent::Manual}, FIsOver{Lumra::TEvent::Manual};
+  Lumra::TThread FWriter;
+};
