@@ -2,9 +2,14 @@
 #include <signal.h>
 #include <sys/mount.h>
 
+#include <filesystem>
+
 #include "Lumra/Base/Format.h"
+#include "Lumra/Base/Paths.h"
+#include "Lumra/Core/Interfaces/Logging.h"
 #include "Lumra/Core/Scripting/Managed/Register.h"
 #include "Tests/Core/ProjectFiles.h"
+#include "Tests/FullDisk.h"
 
 namespace Lumra {
 namespace {
@@ -43,6 +48,20 @@ TEST_F(Guest, LeavesSignalsToTheHost) {
   for (int signal = 1; signal < SIGRTMIN; ++signal) {
     EXPECT_EQ(after[signal], before[signal]) << strsignal(signal);
   }
+}
+
+TEST_F(Guest, KeepsValuesThoughTheDiskHasNoRoomForTheLog) {
+  String actions;
+  for (int i = 0; i < 200; ++i) actions += Say(String(100, u'x'));
+  Write(u"A.kwp8", {u"Number"}, actions);
+  Open(u"A.kwp8", TProjectLogMode::Load);
+  Run();
+  const auto size = std::filesystem::file_size(ToUtf8(GetPath(u"A.kwl8")));
+  const TFullDisk disk(size / 2);
+  Run();
+  EXPECT_THROW(Instance->GetLogFile()->GetLatestBuildHistoryItem(), Exception);
+  Instance->SaveProjectInfo();
+  EXPECT_TRUE(FileExists(GetPath(u"A.kwpInf")));
 }
 
 TEST(GuestDeathTest, RunsWhereTheSystemLacksAFolder) {

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 
@@ -289,9 +290,21 @@ TEST_F(LogArchive, RefusesWhatItCannotUse) {
   const auto other = New<TKWLogArchive>();
   EXPECT_EQ(MessageOf([&] { other->Open(PathOf(u"my log _1_.kwl8"), false, {}); }),
             u"Exception: Log file is locked by another Kestrelworks instance");
+  String deep = Folder;
+  while (deep.size() < 600) CreateFolder(deep += u"/" + String(100, u'd'));
+  EXPECT_THAT(ToUtf8(MessageOf([&] { other->Open(deep + u"/demo.kwl8", false, {}); })),
+              testing::EndsWith(" bytes, of 504 at most"));
   RunBuild();
   EXPECT_EQ(Log->GetLogCount(), 1);
   EXPECT_EQ(Reported, u"");
+}
+
+TEST_F(LogArchive, BelongsToATeamAsItsFilesDo) {
+  const mode_t former = umask(002);
+  Log->Open(PathOf(u"demo.kwl8"));
+  umask(former);
+  const auto permissions = std::filesystem::status(ToUtf8(PathOf(u"demo.kwl8"))).permissions();
+  EXPECT_EQ(int(permissions), 0664);
 }
 
 TEST_F(LogArchive, GivesABrokenOffBuildAnEnd) {
