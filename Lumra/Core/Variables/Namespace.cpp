@@ -164,14 +164,16 @@ Variant TVariableNamespace::GetVariableValue(StringView name) const {
 
 void TVariableNamespace::PostChange(IMessageChannel& channel, const IVariable& variable,
                                     const Variant& value, bool isReset) {
-  // Other variables can hold passwords too.
-  const bool isText = value.GetType() == varOleStr;
-  channel.PostMessage(
-      TCoreVariableChangeMessage{.Name = variable.GetName(),
-                                 .Value = isText ? HidePasswords(value.AsText()) : value,
-                                 .VariableScope = variable.GetVariableScope(),
-                                 .IsReset = isReset,
-                                 .ProjectID = channel.GetOwnerID()});
+  // Other variables can hold passwords too, and some look like numbers.
+  const TVarType type = value.GetType();
+  const bool isPlain = type != varDispatch && type != varUnknown && type < varArray;
+  const String text = isPlain ? value.AsText() : String();
+  const String shown = HidePasswords(text);
+  channel.PostMessage(TCoreVariableChangeMessage{.Name = variable.GetName(),
+                                                 .Value = shown == text ? value : shown,
+                                                 .VariableScope = variable.GetVariableScope(),
+                                                 .IsReset = isReset,
+                                                 .ProjectID = channel.GetOwnerID()});
 }
 
 void TVariableNamespace::PostValue(IMessageChannel& channel, IVariable& variable, bool isReset) {

@@ -236,6 +236,10 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   Local->AddVariable({.Name = u"V"});  // hides the other
   Local->SetVariableValue(u"V", u"a new day");
   EXPECT_THAT(changes(), ElementsAre(u"V=a ***** day", u"M=<a ***** day>"));
+  Local->SetVariableValue(u"PWD", u"738291");
+  changes();
+  Local->SetVariableValue(u"V", 738291);
+  EXPECT_THAT(changes(), ElementsAre(u"V=*****", u"M=<*****>"));
   Local->RemoveVariable(u"V");
   value->SetIsMacro(false);
   Project->SetMessageChannel(channel);
