@@ -336,7 +336,7 @@ class TScribe {
     }
     if (text.starts_with(u"...") || text.ends_with(u':')) return false;
     if (isInBrackets && text.find_first_of(u",[]{}?:") != text.npos) return false;
-    for (const StringView mark : {u": ", u":\t", u" #", u"\t#"}) {
+    for (const StringView mark : {u": ", u":\t", u":\n", u" #", u"\t#"}) {
       if (text.find(mark) != text.npos) return false;
     }
     return true;

@@ -33,6 +33,8 @@ class TRequest : public TWeakReferencedObject {
   TRequest(const TUri& uri, const THttpTimeouts& timeouts);
 
   // Each returns the same request. An empty value removes what had the name.
+  /// When a redirect leads to another server, that gets none whose name speaks of a secret, such as
+  /// "Authorization", "Cookie", "X-Api-Key" or "Private-Token".
   Ref<TRequest> WithHeader(StringView name, StringView value);
   Ref<TRequest> WithAccept(StringView value) { return WithHeader(u"Accept", value); }
   Ref<TRequest> WithAcceptCharSet(StringView value) { return WithHeader(u"Accept-Charset", value); }

@@ -11,6 +11,9 @@ struct TExchange {
   TExchange(TRequest& request, const THttpClientSettings& settings, const String& baseUri,
             THttpResponse& response);
 
+  /// The address for people: without a login, and without the query, which may have secrets.
+  String GetShownUrl() const;
+
   TRequest& Request;
   const THttpClientSettings& Settings;
   const String BaseUri;
@@ -28,6 +31,8 @@ struct TExchange {
   // Of its answer.
   std::string Headers;
   bool IsLastAnswer = true;  // else another request follows
+  /// What the code of an error does not tell.
+  String Reason;
 };
 
 /// Moves the bytes of one exchange at a time, and keeps connections for the next.

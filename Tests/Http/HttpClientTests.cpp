@@ -147,13 +147,15 @@ TEST(Http, FollowsRedirects) {
   EXPECT_EQ(unfollowed->GetStatusCode(), 302);
   EXPECT_EQ(unfollowed->GetErrorMessage(), u"Moved Temporarily");
   EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"round")); }),
-            u"12156 : Redirect failed.");
+            u"12156 " + server.GetUrl() +
+                u"/round: Redirect failed. There are more than 10, one after the other.");
 
   // Another server gets no secrets.
   client->Get(client->CreateRequest(u"302/away")
                   ->WithHeader(u"Authorization", u"secret")
+                  ->WithHeader(u"X-Api-Key", u"secret")
                   ->WithHeader(u"X-Test", u"1"));
-  EXPECT_EQ(Extract(other.GetRequests().back(), {"Authorization", "X-Test"}),
+  EXPECT_EQ(Extract(other.GetRequests().back(), {"Authorization", "X-Api-Key", "X-Test"}),
             "GET /done HTTP/1.1|X-Test: 1");
   client->Get(client->CreateRequest(u"302/hidden")->WithHeader(u"Cookie", u"secret"));
   EXPECT_EQ(Extract(other.GetRequests().back(), {"Cookie"}), "GET /done HTTP/1.1");
@@ -183,7 +185,9 @@ TEST(Http, LogsInWhenAsked) {
   EXPECT_EQ(client->Post(client->CreateRequest()->WithBody(u"a"))->GetResponse(), u"in");
 
   isOpen = false;
-  EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest()); }), u"12015 : Login failure.");
+  EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest()); }),
+            u"12015 " + server.GetUrl() +
+                u"/: Login failure. The server has refused the user name or the password.");
   EXPECT_EQ(server.GetRequests().size(), 7u);
 }
 
@@ -196,9 +200,14 @@ TEST(Http, ChecksCertificates) {
       true);
   const auto client = THttpClientFactory::CreateClient(server.GetUrl());
   const auto request = client->CreateRequest();
-  EXPECT_TRUE(ErrorOf([&] { client->Get(request); }).starts_with(u"12175 : One or more errors"));
+  EXPECT_TRUE(ErrorOf([&] {
+                client->Get(request);
+              }).ends_with(u" SSL certificate problem: self-signed certificate"));
   client->Settings.AllowSelfSignedCertificates = true;
-  EXPECT_EQ(ErrorOf([&] { client->Get(request); }), u"12156 : Redirect failed.");
+  EXPECT_EQ(ErrorOf([&] { client->Get(request); }),
+            u"12156 " + server.GetUrl() +
+                u"/: Redirect failed. It leads from https to http, which the request does not "
+                u"allow.");
   request->AllowHttpDowngrade = true;
   EXPECT_EQ(client->Get(request)->GetResponse(), u"ok");
 }
@@ -209,7 +218,8 @@ TEST(Http, TellsWhatIsWrong) {
     if (request.starts_with("GET /long")) client.Write(Answer("200 OK", "12345678901"));
     if (request.starts_with("GET /odd")) client.Write("What?\r\n\r\n");
   });
-  const auto client = THttpClientFactory::CreateClient(server.GetUrl());
+  String url = server.GetUrl() + u"/";
+  const auto client = THttpClientFactory::CreateClient(url);
   client->Settings.MaxResponseSize = 10;
   const auto errorOfGet = [&](StringView resource) {
     return ErrorOf([&] {
@@ -218,11 +228,14 @@ TEST(Http, TellsWhatIsWrong) {
       client->Get(request);
     });
   };
-  EXPECT_EQ(errorOfGet(u"slow"), u"12002 Timed out: Timeout.");
-  EXPECT_EQ(errorOfGet(u"long"), u"1 : Unknown Error 0x00000001");
-  EXPECT_EQ(errorOfGet(u"odd"), u"12152 : Invalid server response.");
+  EXPECT_EQ(errorOfGet(u"slow"), u"12002 " + url + u"slow: Timed out after 50 ms");
+  EXPECT_EQ(errorOfGet(u"long?password=1"),
+            u"1 " + url + u"long: Response size exceeds maximum allowed size");
+  EXPECT_EQ(errorOfGet(u"odd"), u"12152 " + url +
+                                    u"odd: Invalid server response. Received HTTP/0.9 when not "
+                                    u"allowed");
   client->SetBaseUri(u"http://127.0.0.1:1");
-  EXPECT_EQ(errorOfGet(u"x"), u"12029 : Cannot connect.");
+  EXPECT_TRUE(errorOfGet(u"x").starts_with(u"12029 http://127.0.0.1:1/x: Cannot connect. Failed"));
   client->Settings.Timeouts.Send = -1;
   EXPECT_EQ(errorOfGet(u"x"), u"87 Timeout values must be non-negative");
   EXPECT_EQ(MessageOf([] { THttpClientFactory::CreateClient(u"abc"); }),
@@ -250,7 +263,8 @@ TEST(Http, SavesWholeFilesOnly) {
   EXPECT_EQ(read(), "new");
   response->SaveTo(folder, u"copy");
   EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"half")->WillSaveAsFile(name)); }),
-            u"12030 : Connection error.");
+            u"12030 " + server.GetUrl() +
+                u"/half: Connection error. transfer closed with 96 bytes remaining to read");
   EXPECT_EQ(read(), "new");
   const auto error = client->Get(client->CreateRequest(u"gone")->WillSaveAsFile(name));
   EXPECT_EQ(error->GetErrorMessage() + u": " + error->GetResponse(), u"Not Found: It has moved");
@@ -266,7 +280,7 @@ TEST(Http, StopsAtOnceWhenCancelled) {
   });
   const auto source = TCancellationTokenSourceFactory::Create();
   const String secure = u"https" + server.GetUrl().substr(4);  // nobody answers its greeting
-  for (const String& url : {server.GetUrl(), server.GetUrl() + u"/body", secure}) {
+  for (const String& url : {server.GetUrl() + u"/", server.GetUrl() + u"/body", secure + u"/"}) {
     const auto client = THttpClientFactory::CreateClient(url);
     std::chrono::steady_clock::time_point start;
     TThread canceller(u"Canceller", [&] {
@@ -275,7 +289,7 @@ TEST(Http, StopsAtOnceWhenCancelled) {
       source->Cancel();
     });
     EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(), source->Token()); }),
-              u"12017 Request cancelled");
+              u"12017 " + url + u": Request cancelled");
     canceller.Join();
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
     source->Reset();
