@@ -20,9 +20,10 @@ static bool IsRedirect(int status) {
 /// could pass for another server.
 class TParts {
  public:
-  explicit TParts(const String& url) {
-    curl_url_set(FParts.get(), CURLUPART_URL, ToUtf8(url).c_str(), 0);
+  explicit TParts(const std::string& url, unsigned flags = 0) {
+    curl_url_set(FParts.get(), CURLUPART_URL, url.c_str(), flags);
   }
+  explicit TParts(const String& url) : TParts(ToUtf8(url)) {}
   void Remove(CURLUPart part) { curl_url_set(FParts.get(), part, nullptr, 0); }
   std::string Get(CURLUPart part, unsigned flags = 0) const {
     char* text = nullptr;
@@ -143,6 +144,7 @@ static size_t TakeHeader(char* bytes, size_t size, size_t count, void* data) {
   if (line.starts_with("HTTP/")) exchange.Headers.clear();  // a new answer begins
   exchange.Headers += line;
   if (line == "\r\n" || line == "\n") {
+    exchange.HasAllHeaders = true;
     const int status = std::atoi(&exchange.Headers[exchange.Headers.find_first_of(" \n")]);
     exchange.IsLastAnswer = !IsRedirected(exchange, status) && status != ProxyLoginNeeded &&
                             !(status == LoginNeeded && MayLogIn(exchange));
@@ -245,16 +247,17 @@ bool TTransport::FollowRedirect(TExchange& exchange, int status) const {
   exchange.Reason = u"It leads to no address that can be followed.";
   const char* url = nullptr;
   curl_easy_getinfo(FTransfer, CURLINFO_REDIRECT_URL, &url);
-  TUri from, to;
-  if (!url || !TUriFactory::TryParse(FromUtf8(url), to)) return false;
-  TUriFactory::TryParse(exchange.Url, from);
-  const bool isPlain = SameText(to.Scheme, u"http");
-  if (!isPlain && !SameText(to.Scheme, u"https")) return false;
-  if (isPlain && SameText(from.Scheme, u"https") && !exchange.Request.AllowHttpDowngrade) {
+  // Some servers write blanks and other letters as they are.
+  const TParts to(url ? url : "", CURLU_URLENCODE | CURLU_ALLOW_SPACE);
+  const std::string scheme = to.Get(CURLUPART_SCHEME);
+  if (scheme != "http" && scheme != "https") return false;
+  const bool isLessSecure =
+      scheme == "http" && TParts(exchange.Url).Get(CURLUPART_SCHEME) == "https";
+  if (isLessSecure && !exchange.Request.AllowHttpDowngrade) {
     exchange.Reason = u"It leads from https to http, which the request does not allow.";
     return false;
   }
-  exchange.Url = FromUtf8(url);
+  exchange.Url = FromUtf8(to.Get(CURLUPART_URL));
   const bool isMoved = status == 301 || status == 302;
   if (status == 303 || (isMoved && exchange.Method == THttpMethod::POST)) {
     exchange.Method = THttpMethod::GET;
@@ -347,6 +350,7 @@ unsigned TTransport::Send(TExchange& exchange) {
   }
 
   exchange.IsSending = false;
+  exchange.HasAllHeaders = false;
   exchange.IsLastAnswer = true;
   exchange.Reason.clear();
   if (exchange.Body) {
@@ -373,7 +377,12 @@ unsigned TTransport::Send(TExchange& exchange) {
   const unsigned error = ErrorOf(Perform(exchange));
   set(CURLOPT_ERRORBUFFER, static_cast<char*>(nullptr));
   // Who refuses a request may go before it has the body. Nobody needs the rest of the refusal.
-  if (error == heNone || (error == heConnectionError && !exchange.IsLastAnswer)) return heNone;
+  if (error == heConnectionError && !exchange.IsLastAnswer) return heNone;
+  if (error == heNone) {
+    if (exchange.HasAllHeaders) return heNone;
+    exchange.Reason = u"It ends within the headers.";  // which libcurl does not mind
+    return heInvalidServerResponse;
+  }
   long proxyStatus = 0;  // of a tunnel
   curl_easy_getinfo(FTransfer, CURLINFO_HTTP_CONNECTCODE, &proxyStatus);
   if (proxyStatus == ProxyLoginNeeded) return FailAtProxy(exchange);

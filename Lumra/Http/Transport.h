@@ -30,6 +30,7 @@ struct TExchange {
   bool IsSending = false;
   // Of its answer.
   std::string Headers;
+  bool HasAllHeaders = false;
   bool IsLastAnswer = true;  // else another request follows
   /// What the code of an error does not tell.
   String Reason;

@@ -120,6 +120,8 @@ TEST(Http, FollowsRedirects) {
       client.Write(Answer(status + " Moved", "not this", "Location: " + target + "/done\r\n"));
     } else if (status == "rou") {
       client.Write(Answer("302 Found", "", "Location: /round\r\n"));
+    } else if (status == "odd") {
+      client.Write(Answer("302 Found", "", "Location: /a caf\xC3\xA9\r\n"));
     } else {
       client.Write(Answer("200 OK", "this"));
     }
@@ -149,6 +151,9 @@ TEST(Http, FollowsRedirects) {
   EXPECT_EQ(ErrorOf([&] { client->Get(client->CreateRequest(u"round")); }),
             u"12156 " + server.GetUrl() +
                 u"/round: Redirect failed. There are more than 10, one after the other.");
+
+  EXPECT_EQ(client->Get(client->CreateRequest(u"odd"))->GetResponse(), u"this");
+  EXPECT_EQ(Extract(server.GetRequests().back(), {}), "GET /a%20caf%c3%a9 HTTP/1.1");
 
   // Another server gets no secrets.
   client->Get(client->CreateRequest(u"302/away")
@@ -217,6 +222,10 @@ TEST(Http, TellsWhatIsWrong) {
     if (request.starts_with("GET /slow")) client.Wait();
     if (request.starts_with("GET /long")) client.Write(Answer("200 OK", "12345678901"));
     if (request.starts_with("GET /odd")) client.Write("What?\r\n\r\n");
+    if (request.starts_with("GET /cut")) {
+      client.Write("HTTP/1.1 200 OK\r\nConte");
+      throw Exception(u"The server goes");
+    }
   });
   String url = server.GetUrl() + u"/";
   const auto client = THttpClientFactory::CreateClient(url);
@@ -234,6 +243,8 @@ TEST(Http, TellsWhatIsWrong) {
   EXPECT_EQ(errorOfGet(u"odd"), u"12152 " + url +
                                     u"odd: Invalid server response. Received HTTP/0.9 when not "
                                     u"allowed");
+  EXPECT_EQ(errorOfGet(u"cut"),
+            u"12152 " + url + u"cut: Invalid server response. It ends within the headers.");
   client->SetBaseUri(u"http://127.0.0.1:1");
   EXPECT_TRUE(errorOfGet(u"x").starts_with(u"12029 http://127.0.0.1:1/x: Cannot connect. Failed"));
   client->Settings.Timeouts.Send = -1;
