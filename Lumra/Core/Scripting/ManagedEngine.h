@@ -7,8 +7,9 @@
 
 namespace Lumra {
 
-/// Runs scripts as they are written, in a language that has an ILMScriptEngine. They find their
-/// parameters in variables, and write to the log of the action.
+/// Runs scripts as they are written, in a language that has an ILMScriptEngine: Python, and the
+/// managed PowerShell, after which it is named. They find their parameters in variables, and write
+/// to the log of the action.
 class TKWManagedScriptEngine : public TKWScriptEngine {
  public:
   TKWManagedScriptEngine(const TScriptEngineClass& engineClass, const String& resultPrefix,
