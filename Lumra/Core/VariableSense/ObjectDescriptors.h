@@ -37,7 +37,7 @@ class TVariableDescriptor : public TWeakReferencedObject, public virtual IDescri
 /// The variables of a namespace, without those of its parents.
 class TVariableNamespaceDescriptor : public TWeakReferencedObject, public virtual IDescriptor {
  public:
-  /// The guard and the expander serve to read the variables.
+  /// What TVariableDescriptor says of the guard, the expander and passwords holds here too.
   TVariableNamespaceDescriptor(const Ref<IVariableNameSpace>& nameSpace,
                                IVariableAntiRecursion& guard, const TVariableExpanderFunc& expander,
                                bool masksPasswords)
