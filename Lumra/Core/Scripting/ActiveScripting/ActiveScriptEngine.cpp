@@ -113,8 +113,10 @@ bool TKWActiveScriptEngine::Evaluate(StringView scriptName) {
 bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
   Prepare({});
   FHost.SetScriptText({});
+  FNames->UnknownNames.clear();
   try {
     const Variant value = FHost.Evaluate(expression);
+    if (&GetEngineClass() == &VBScriptEngineClass()) WarnOfUnknownNames();
     const bool isNumber = value.GetType() == varDouble;
     return isNumber && std::isnan(value.AsDouble()) ? false : value.AsBoolean();
   } catch (const EScriptError& error) {
@@ -122,6 +124,16 @@ bool TKWActiveScriptEngine::EvaluateScript(StringView expression) {
     if (error.Line > 1) message += u"\r\nLine: " + NumberToText(error.Line);
     if (error.Column) message += u"\r\nCharacter: " + NumberToText(error.Column);
     throw Exception(message);
+  }
+}
+
+/// Other languages fail there. To VBScript they are new variables, and an expression gives them no
+/// value.
+void TKWActiveScriptEngine::WarnOfUnknownNames() const {
+  const auto action = GetAction();
+  if (!action) return;
+  for (const String& name : FNames->UnknownNames) {
+    action->LogWarning(Format(u"There is no variable \"%s\", which counts as empty here", name));
   }
 }
 

@@ -46,6 +46,7 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
   /// which script, what error, and where.
   bool Run(const String& opening, const String& name, const String& script, bool isFunction,
            std::initializer_list<TCommonScript> common, Variant& result);
+  void WarnOfUnknownNames() const;
   bool Fail(const std::vector<String>& messages);
 
   const Ref<TBareNames> FNames = New<TBareNames>();

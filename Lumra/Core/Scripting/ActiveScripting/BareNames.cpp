@@ -37,8 +37,11 @@ TBareNames::TMeaning TBareNames::Resolve(StringView name) const {
 }
 
 int TBareNames::GetIDOfName(StringView name) {
-  // Number 0 would be the default member.
-  return Resolve(name).Kind == TKind::Unknown ? UnknownMember : FNames.GetNumber(name) + 1;
+  if (Resolve(name).Kind == TKind::Unknown) {
+    UnknownNames.insert(String(name));
+    return UnknownMember;
+  }
+  return FNames.GetNumber(name) + 1;  // 0 would be the default member
 }
 
 bool TBareNames::InvokeMethodOrGet(int member, Variant& result, std::span<Variant>) {

@@ -100,6 +100,10 @@ TEST_F(ActiveScriptEngine, TakesResultsByTheNameOfTheScript) {
   EXPECT_TRUE(evaluate(u"VBScript", u"\r\n condition = (X = \"0\")"));
   EXPECT_FALSE(evaluate(u"VBScript", u"Condition = (X = \"1\")"));
   EXPECT_TRUE(evaluate(u"VBScript", u"X = \"0\""));
+  EXPECT_EQ(FAction->Log, TLog());
+  EXPECT_FALSE(evaluate(u"VBScript", u"Mode = \"full\""));
+  EXPECT_EQ(FAction->Log,
+            TLog{u"Warning: There is no variable \"Mode\", which counts as empty here"});
   FAction->Variables->AddVariable({.Name = u"Condition", .DefaultValue = u"good"});
   EXPECT_TRUE(evaluate(u"VBScript", u"Condition = \"good\""));
 }
