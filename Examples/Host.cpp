@@ -496,7 +496,10 @@ static int RunHost(int count, char** values) {
 
 int main(int count, char** values) {
   try {
-    return RunHost(count, values);
+    const int status = RunHost(count, values);
+    if (std::cout.flush() || status != 0) return status;
+    PrintError(u"Not all of the output could be written: its disk may be full");
+    return 1;
   } catch (const std::exception& error) {  // such as that the folder it was started in has gone
     std::cerr << error.what() << std::endl;
     return 2;
