@@ -50,6 +50,7 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   Ref<IKWAction> GetParent() const override;
   void SetParent(const Ref<IKWAction>& parent) override;
   void InternalSetParent(const Ref<IKWAction>& parent) override;
+  int GetMoveCount() const override { return FMoveCount; }
   void ParentChanged() override;
   int GetChildActionCount() const override;
   bool GetHasChildActions() const override;
@@ -173,6 +174,7 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   bool FExpandImpersonationToken = false, FRequireWindowStation = false;
 
   mutable std::atomic<int> FLastFound = 0;  // the place of a child
+  std::atomic<int> FMoveCount = 0;
   TWeakReference<IKWAction> FParent;
   std::vector<Ref<IKWAction>> FChildren;
 };

@@ -98,6 +98,8 @@ class IKWAction : public virtual ISerializable,
   virtual void SetParent(const Ref<IKWAction>& parent) = 0;
   /// Tells neither the old parent nor the new one.
   virtual void InternalSetParent(const Ref<IKWAction>& parent) = 0;
+  /// How often it has come to another place, perhaps below the same parent.
+  virtual int GetMoveCount() const = 0;
   virtual void ParentChanged() = 0;
   virtual int GetChildActionCount() const = 0;
   virtual bool GetHasChildActions() const = 0;

@@ -28,12 +28,14 @@ TTargetRunner::TPlace::TPlace(const Ref<IKWAction>& action)
     : Action(action),
       Parent(action->GetParent()),
       Follower(action->GetNextSibling()),
+      MoveCount(action->GetMoveCount()),
       IsEnabled(action->GetEnabled()) {}
 
 bool TTargetRunner::TPlace::IsKept() const {
   if (Action->GetParent() != Parent) return false;
-  if (!Follower || Action->GetNextSibling() == Follower) return true;
-  const int follower = Parent->GetChildActionIndexOf(*Follower);
+  if (Action->GetNextSibling() == Follower) return true;  // also if it was moved back
+  if (Action->GetMoveCount() != MoveCount) return false;
+  const int follower = Follower ? Parent->GetChildActionIndexOf(*Follower) : -1;
   return follower < 0 || follower > Parent->GetChildActionIndexOf(*Action);
 }
 

@@ -194,6 +194,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   void AddChildAction(const Ref<IKWAction>&) override {}
   void RemoveChildAction(const IKWAction&) override {}
   void RemoveChildren() override {}
+  int GetMoveCount() const override { return 0; }
   void MoveChildBefore(const IKWAction&, const IKWAction&) override {}
   void MoveChildAfter(const IKWAction&, const IKWAction&) override {}
   Ref<IKWAction> GetNextSibling() const override { return {}; }

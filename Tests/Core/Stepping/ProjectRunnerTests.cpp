@@ -341,6 +341,14 @@ TEST_F(ProjectRunner, LeavesOutNothingInSilenceWhenPeopleEditMeanwhile) {
        [](auto& actions) { actions.Group->MoveChildAfter(*actions.First, *actions.Second); },
        {changed},
        {u"I first", changed}},
+      {"to the end, and cut what followed",
+       [&](auto& actions) {
+         const auto third = Add<TWork>(actions.Group, say(u"third"));
+         actions.Group->MoveChildAfter(*actions.First, *third);
+         actions.Second->SetParent(nullptr);
+       },
+       {changed},
+       {u"I first", changed}},
       {"cut and put back",
        [](auto& actions) {
          actions.Group->RemoveChildAction(*actions.First);
