@@ -180,12 +180,16 @@ process.join()
 print(squares, process.exitcode)
 if os.fork() == 0: raise Exception("only this process ends")
 print(os.wait()[1] >> 8)
+if os.fork() == 0: KWVariables.X = "lost"
+os.wait()
 )"));
   EXPECT_THAT(
       FAction->Log,
       testing::IsSupersetOf(
           {u"Information: 2 !", u"Information: 3 !", u"Information: 4 !", u"Information: [4, 9] 0",
-           u"Information: Exception: only this process ends", u"Information: 1"}));
+           u"Information: Exception: only this process ends", u"Information: 1",
+           u"Information: RuntimeError: X would be lost with this process. Hand the value to the "
+           u"script, which can set it."}));
 }
 
 TEST_F(PythonEngine, EndsScriptsAsPythonEndsPrograms) {
@@ -357,7 +361,8 @@ TEST_F(PythonEngine, EndsScriptsAtAnyMoment) {
 
 // As a pool does whose processes have just been ended.
 TEST_F(PythonEngine, EndsWhatAStoppedScriptStillStarts) {
-  EXPECT_TRUE(Execute(uR"(
+  EXPECT_TRUE(
+      Execute(uR"(
 import os, subprocess, time
 os.fork.__globals__["get_run"]().stop()
 process = os.fork()
