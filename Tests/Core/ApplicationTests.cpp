@@ -301,8 +301,7 @@ TEST_F(Application, LeavesWhatIsKeptWhereNothingHasRun) {
 
 TEST_F(Application, CountsOnFromWhatOthersHaveSavedSince) {
   const String fileName = Write(u"p.kwp8", WithBuildNumber);
-  const auto count = [](IKWApplicationInstance& application) {
-    application.ResetVariables();
+  const auto countOn = [](IKWApplicationInstance& application) {
     const auto project = application.GetProject();
     const auto build = project->GetVariables()->GetVariable(u"Build");
     build->SetAsString(NumberToText(build->GetAsVariant().AsInteger() + 1));
@@ -311,11 +310,24 @@ TEST_F(Application, CountsOnFromWhatOthersHaveSavedSince) {
     application.SaveProjectInfo();
     return build->GetAsString();
   };
+  const auto count = [&](IKWApplicationInstance& application) {
+    application.ResetVariables();
+    return countOn(application);
+  };
+  testing::internal::CaptureStderr();
   const auto editor = Load(fileName), host = Load(fileName);
   EXPECT_EQ(count(*editor), u"101");
   EXPECT_EQ(count(*host), u"102");
   EXPECT_EQ(count(*host), u"103");
   EXPECT_EQ(count(*editor), u"104");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  // At the same time, nobody can count on from the other.
+  host->ResetVariables();
+  EXPECT_EQ(count(*editor), u"105");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(countOn(*host), u"105");
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("changed the persistent variable \"Build\" at the same time"));
 }
 
 TEST_F(Application, KeepsTheValueOfAVariableThatIsDeletedAndPutBack) {
