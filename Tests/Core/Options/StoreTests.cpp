@@ -157,6 +157,25 @@ TEST_F(OptionStore, TellsWhatCannotBeWritten) {
   ExpectInNewProcess(IsKestrelworksINIWritable);
 }
 
+TEST_F(OptionStore, HasDefaultsForWhoMayNotReadTheFile) {
+  MakeFolderOfProduct(GetProductIniFileName());
+  ReplaceFile(GetProductIniFileName(), "[A]\nB=1\n", 0000);
+  const TForkedCall call([] {
+    if (geteuid() == 0 && seteuid(65534) != 0) throw Exception(u"Still root");
+    const auto writer = NewOptionsWriter(ktMachine);
+    if (NewOptionsReader(ktMachine)->HasKey(u"A")) throw Exception(u"Was read");
+    writer->SetKey(u"A");
+    writer->WriteInteger(u"B", 2);
+    try {
+      writer->Commit();
+    } catch (const Exception&) {
+      return;  // what it cannot merge stays
+    }
+    throw Exception(u"Was replaced");
+  });
+  EXPECT_TRUE(call.Wait());
+}
+
 TEST_F(OptionStore, GivesEachUserMachineSettingsUntilThereAreCommonOnes) {
   Environment::Remove(u"LUMRA_COMMON_DATA");
   if (FileExists(u"/var/lib/Lumra/Kestrelworks8/Kestrelworks8.ini")) GTEST_SKIP();
