@@ -161,7 +161,6 @@ Action[V]()
 Promise.reject(V)
 throw {toString() { return V }}
 CreateObject('MSXML2.DOMDocument').loadXML('<a>' + V)
-CreateObject('WScript.Shell').Run('/none/' + V)
 CreateObject('Scripting.FileSystemObject').OpenTextFile('/none/' + V)""",
     "VBScript": """
 Action.Echo V

@@ -196,10 +196,17 @@ bool IsReference(StringView text) {
          std::ranges::all_of(text.substr(1, text.size() - 2), isInName);
 }
 
-/// Whether somebody may have quoted no more than what stands before the text.
-bool IsCut(StringView rest) {
-  constexpr StringView Ends = u"\"'\r\n\u2026";
-  return rest.empty() || rest.starts_with(u"...") || Ends.find(rest[0]) != Ends.npos;
+/// Whether the letters, with which a secret begins, are all that somebody has quoted of it. A short
+/// word may stand there by itself, but none has a digit.
+bool IsCut(StringView letters, StringView before, StringView rest) {
+  constexpr StringView Quotes = u"\"'", Ends = u"\"'\r\n\u2026";
+  constexpr size_t ShortestWithDigit = 6;
+  if (letters.size() >= ShortestBeginning) {
+    return rest.empty() || rest.starts_with(u"...") || Ends.find(rest[0]) != Ends.npos;
+  }
+  return letters.size() >= ShortestWithDigit && std::ranges::any_of(letters, IsDigit) &&
+         !before.empty() && rest.starts_with(before.back()) &&
+         Quotes.find(before.back()) != Quotes.npos;
 }
 
 /// Secrets with all that is looked for in their place.
@@ -254,7 +261,8 @@ class TSecrets {
       if (const size_t length = FBare.Match(rest)) {
         mark(bare.Places[i].Start, endOf(length));
       } else if (const size_t start = FBare.MatchBeginning(rest);
-                 start >= ShortestBeginning && IsCut(text.substr(endOf(start)))) {
+                 start && IsCut(rest.substr(0, start), text.substr(0, bare.Places[i].Start),
+                                text.substr(endOf(start)))) {
         mark(bare.Places[i].Start, endOf(start));
       }
     }

@@ -129,13 +129,16 @@ TEST(Passwords, AreHiddenInEachSpelling) {
 /// Many languages quote only the beginning of a long text in their errors.
 TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"glsa_85Z5IVg8AW7VsLzpijgiNoeT2DBB");
+  KeepHidden(u"swordfish-73");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"Unexpected \"glsa_85Z5IVg8AW7VsL...\"", u"Unexpected \"*****...\""},
                {u"[string: \"glsa_85Z5IVg8AW7VsL\"]", u"[string: \"*****\"]"},
                {u"no number: 'glsa_85Z5IVg8AW7VsL", u"no number: '*****"},
                {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
-               {u"\"glsa_85Z5\"", u"\"glsa_85Z5\""}};
+               {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
+               {u"glsa_85Z5", u"glsa_85Z5"},
+               {u"'swordfish' and 'swordfish-7'", u"'swordfish' and '*****'"}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
