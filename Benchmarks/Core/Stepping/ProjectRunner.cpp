@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "Tests/Core/Project/Shared.h"
+#include "Tests/Core/Project/TestProjects.h"
 #include "Tests/Core/Stepping/Actions.h"
 #include "Tests/Core/Stepping/FakeApplication.h"
 

@@ -2,7 +2,7 @@
 
 #include "Lumra/Core/Actions/Action.h"
 #include "Lumra/Core/Targets/Target.h"
-#include "Tests/Core/Project/Shared.h"
+#include "Tests/Core/Project/TestProjects.h"
 #include "Tests/Errors.h"
 
 namespace Lumra {

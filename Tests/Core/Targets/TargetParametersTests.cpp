@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Lumra/Core/Targets/TargetParameters.h"
-#include "Tests/Core/Project/Shared.h"
+#include "Tests/Core/Project/TestProjects.h"
 
 namespace Lumra {
 namespace {

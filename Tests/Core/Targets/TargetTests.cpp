@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "Lumra/Core/Targets/Target.h"
-#include "Tests/Core/Project/Shared.h"
+#include "Tests/Core/Project/TestProjects.h"
 #include "Tests/Errors.h"
 
 namespace Lumra {

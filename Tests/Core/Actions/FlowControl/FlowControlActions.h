@@ -1,0 +1,9 @@
+#pragma once
+
+#include "Tests/Core/Actions/Run.h"
+
+namespace Lumra {
+
+class FlowControlActions : public TActionRuns {};
+
+}  // namespace Lumra
