@@ -294,22 +294,30 @@ void CheckYAML(const Ref<IYAMLDocument>& document, const TNode& root) {
   Expect(ToldBy(readByOthers, TView::Others), Tell(root, TView::Others), u"libyaml", text);
 }
 
-void CheckJSON(const Ref<IYAMLDocument>& document, const TNode& root) {
-  const String text = TYAML::WriteToJSONString(document);
+TNode ReadJSON(StringView text) {
   const auto options = TYAML::CreateParserOptions();
   options->SetJSONMode(true);
-  const auto read = [&] { return ToNode(*TYAML::LoadFromString(text, options)->GetRoot()); };
-  Expect(ToldBy(read, TView::Own), Tell(ToJSON(root)), u"This library, as JSON,", text);
+  return ToNode(*TYAML::LoadFromString(text, options)->GetRoot());
+}
+
+TNode ReadJSONElsewhere(StringView text) {
+  const std::string bytes = ToUtf8(text);
+  json_error_t error;
+  const std::unique_ptr<json_t, decltype(&json_decref)> value(
+      json_loadb(bytes.data(), bytes.size(),
+                 JSON_ALLOW_NUL | JSON_DECODE_INT_AS_REAL | JSON_DECODE_ANY, &error),
+      json_decref);
+  if (!value) throw Exception(FromUtf8(error.text));
+  return ToNode(value.get());
+}
+
+void CheckJSON(const Ref<IYAMLDocument>& document, const TNode& root) {
+  const String text = TYAML::WriteToJSONString(document);
+  Expect(ToldBy([&] { return ReadJSON(text); }, TView::Own), Tell(ToJSON(root)),
+         u"This library, as JSON,", text);
   if (HasLoneSurrogate(root)) return;
-  const auto readByOthers = [&] {
-    json_error_t error;
-    const std::unique_ptr<json_t, decltype(&json_decref)> value(
-        json_loads(ToUtf8(text).c_str(), JSON_ALLOW_NUL | JSON_DECODE_INT_AS_REAL, &error),
-        json_decref);
-    if (!value) throw Exception(FromUtf8(error.text));
-    return ToNode(value.get());
-  };
-  Expect(ToldBy(readByOthers, TView::Others), Tell(ToJSON(root), TView::Others), u"jansson", text);
+  Expect(ToldBy([&] { return ReadJSONElsewhere(text); }, TView::Others),
+         Tell(ToJSON(root), TView::Others), u"jansson", text);
 }
 
 // They may have moved. Those of an alias come again.
@@ -322,13 +330,17 @@ void CheckComments(const Ref<IYAMLDocument>& document, StringView source, int co
   }
 }
 
-// What can still be read of it must be written as it was read. Only a day with something behind it
-// may become a text.
-void TryDamaged(String text, TChoices& choices) {
-  for (TRow row(choices, 3); row.HasMore();) {
+void Damage(String& text, TChoices& choices) {
+  for (TRow row(choices, 2); row.HasMore();) {
     const uint32_t place = choices.Below(uint32_t(text.size()) + 1);
     text.replace(place, choices.Below(5), choices.Of(Pieces));
   }
+}
+
+// What can still be read of it must be written as it was read. Only a day with something behind it
+// may become a text.
+void TryDamaged(String text, TChoices& choices) {
+  Damage(text, choices);
   try {
     const auto document = TYAML::LoadFromString(text);
     ChooseOptions(*document->GetOptions(), choices);
@@ -338,6 +350,22 @@ void TryDamaged(String text, TChoices& choices) {
            u"This library, what it has written,", text + u"\nbecame\n" + written);
   } catch (const EYAMLParseException&) {
   }
+}
+
+// What one library refuses, both must.
+void TryDamagedJSON(String text, TChoices& choices) {
+  Damage(text, choices);
+  text = FromUtf8(ToUtf8(text));
+  const String own = ToldBy([&] { return ReadJSON(text); }, TView::Others);
+  const String other = ToldBy([&] { return ReadJSONElsewhere(text); }, TView::Others);
+  const bool isRefused = own.starts_with(u"refused"),
+             isRefusedElsewhere = other.starts_with(u"refused");
+  if (isRefused && isRefusedElsewhere) return;
+  // Comments, a byte-order mark, halves of characters, and what is valid but too much for jansson.
+  const bool isOurs = text.find(u'#') != text.npos || text.starts_with(u'\xFEFF') ||
+                      HasLoneSurrogate({vtString, own}) || other.find(u"overflow") != other.npos ||
+                      other.find(u"NUL byte") != other.npos;
+  if (isRefused || !isOurs) Expect(own, other, u"This library, where jansson is expected,", text);
 }
 
 void TryDocument(TChoices& choices) {
@@ -371,6 +399,7 @@ void TryDocument(TChoices& choices) {
   }
   CheckYAML(document, root);
   CheckJSON(document, root);
+  TryDamagedJSON(TYAML::WriteToJSONString(document), choices);
 }
 
 }  // namespace

@@ -54,7 +54,7 @@ Ref<THttpResponse> THttpClient::Send(const Ref<TRequest>& request,
     throw EHttpClientException(u"Timeout values must be non-negative", heInvalidParameter);
   }
   if (!SameText(FUri.Scheme, u"http") && !SameText(FUri.Scheme, u"https")) {
-    throw EHttpClientException(ClientErrorToString(u"Error parsing Uri", heUnrecognizedScheme),
+    throw EHttpClientException(ClientErrorToString(GetBaseUri(), heUnrecognizedScheme),
                                heUnrecognizedScheme);
   }
   request->GetBody();  // what is wrong with it is told here
