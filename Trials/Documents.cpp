@@ -363,7 +363,8 @@ void TryDamagedJSON(String text, TChoices& choices) {
   if (isRefused && isRefusedElsewhere) return;
   // Comments, a byte-order mark, halves of characters, and what is valid but too much for jansson.
   const bool isOurs = text.find(u'#') != text.npos || text.starts_with(u'\xFEFF') ||
-                      HasLoneSurrogate({vtString, own}) || other.find(u"overflow") != other.npos ||
+                      other.find(u"invalid Unicode") != other.npos ||
+                      other.find(u"overflow") != other.npos ||
                       other.find(u"NUL byte") != other.npos;
   if (isRefused || !isOurs) Expect(own, other, u"This library, where jansson is expected,", text);
 }
