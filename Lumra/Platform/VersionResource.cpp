@@ -167,4 +167,9 @@ std::optional<TVersionResource> TVersionResource::Read(StringView fileName) {
   }
 }
 
+String TVersionResource::TFixed::GetFileVersion() const {
+  return Format(u"%d.%d.%d.%d", FileVersionHigh >> 16, FileVersionHigh & 0xFFFF,
+                FileVersionLow >> 16, FileVersionLow & 0xFFFF);
+}
+
 }  // namespace Lumra

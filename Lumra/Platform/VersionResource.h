@@ -12,6 +12,8 @@ struct TVersionResource {
   /// word.
   struct TFixed {
     uint32_t Signature, FileVersionHigh, FileVersionLow;
+    /// "1.2.3.4"
+    String GetFileVersion() const;
   };
 
   /// Nothing when the file has none, or is damaged.

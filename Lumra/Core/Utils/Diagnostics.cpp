@@ -12,14 +12,6 @@ class TNullLogger : public TWeakReferencedObject, public virtual ILogger {
   void Log(TLogLevel, StringView, std::initializer_list<TFormatArgument>) override {}
 };
 
-class TDummyAccumilativeStopWatch : public TAccumilativeStopWatch {
- public:
-  uint64_t GetAccumilativeElapsedMilliseconds() const override { return 0; }
-  void Start() override {}
-  void Stop() override {}
-  void Reset() override {}
-};
-
 }  // namespace
 
 Ref<ILogger>& TDiagnostics::Log() {
@@ -29,34 +21,6 @@ Ref<ILogger>& TDiagnostics::Log() {
 
 void TDebugLogger::OutputDebugString(StringView text) {
   std::fputs((ToUtf8(text) + "\n").c_str(), stderr);
-}
-
-uint64_t TAccumilativeStopWatch::GetAccumilativeElapsedMilliseconds() const {
-  return std::chrono::duration_cast<std::chrono::milliseconds>(FElapsed).count();
-}
-
-void TAccumilativeStopWatch::Start() { FStart = TClock::now(); }
-
-void TAccumilativeStopWatch::Stop() {
-  if (!FStart) return;
-  FElapsed += TClock::now() - *FStart;
-  FStart.reset();
-  ++FSectionsCounted;
-}
-
-void TAccumilativeStopWatch::Reset() {
-  FElapsed = {};
-  FSectionsCounted = 0;
-}
-
-TAccumilativeStopWatch& TLumraDebug::GetAccumilativeTimer(StringView) {
-  static TAccumilativeStopWatch& dummy = *new TDummyAccumilativeStopWatch;
-  return dummy;
-}
-
-TLumraDebug& LMDebug() {
-  static TLumraDebug& debug = *new TLumraDebug;
-  return debug;
 }
 
 }  // namespace Lumra

@@ -2,12 +2,12 @@
 
 #include <thread>
 
-#include "Lumra/Core/Utils/Diagnostics.h"
+#include "Lumra/Core/Toolbox/StopWatch.h"
 
 namespace Lumra {
 namespace {
 
-TEST(Diagnostics, AddsUpTimedSections) {
+TEST(StopWatch, AddsUpTimedSections) {
   const auto run = [](TAccumilativeStopWatch& watch) {
     for (int i = 0; i < 2; ++i) {
       watch.Start();

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Lumra/Core/Utils/Hash.h"
+#include "Lumra/Core/Toolbox/Hash.h"
 
 namespace Lumra {
 namespace {

@@ -1,4 +1,4 @@
-#include "Lumra/Core/Utils/Hash.h"
+#include "Lumra/Core/Toolbox/Hash.h"
 
 namespace Lumra {
 

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "Lumra/Base/Streams.h"
+#include "Lumra/Core/Toolbox/VersionInfo.h"
 #include "Lumra/Core/Utils/Product.h"
-#include "Lumra/Core/Utils/VersionInfo.h"
 #include "Lumra/Platform/Crypto.h"
 #include "Tests/OwnFolders.h"
 

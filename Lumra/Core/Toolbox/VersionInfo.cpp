@@ -1,4 +1,4 @@
-#include "Lumra/Core/Utils/VersionInfo.h"
+#include "Lumra/Core/Toolbox/VersionInfo.h"
 
 #include "Lumra/Base/Format.h"
 #include "Lumra/Base/Paths.h"
@@ -100,8 +100,7 @@ TVersionRec TVersionInfo::GetVersion(StringView fileName, IKWActionInternal* act
     version.MinorVersion = fixed->FileVersionHigh & 0xFFFF;
     version.ReleaseVersion = fixed->FileVersionLow >> 16;
     version.BuildVersion = fixed->FileVersionLow & 0xFFFF;
-    version.FileVersion = Format(u"%d.%d.%d.%d", version.MajorVersion, version.MinorVersion,
-                                 version.ReleaseVersion, version.BuildVersion);
+    version.FileVersion = fixed->GetFileVersion();
     version.Signature = Format(u"%.8X", fixed->Signature);
   } else {
     tell(u"Can't read fixed file information (VerQueryValue returned false)");
