@@ -285,7 +285,8 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
       <property name="Port" type="integer" stringsubtype="0" required="-1"/></properties></action>
     <action name="Upload" id="2" serialize-as="demo.2" type="Script"><properties>
       <property name="Password" type="string" encypted="true"/>
-      <property name="Token" type="string" encrypted="yes"/></properties></action>
+      <property name="Token" type="string" encrypted="yes"><defaultvalue>x</defaultvalue>
+      </property></properties></action>
     <action name="Send" id="3" serialize-as="demo.3" type="Script" languge="VBScript"><scripts>
       <script name="OnExecute">return false</script><script name="OnValidate"/>
       <script name="onvalidate"/></scripts></action>
@@ -298,13 +299,14 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     const String start = u"erCustomErrorMessage|" + file;
     EXPECT_THAT(
         Errors,
-        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 11",
+        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 12",
                     start + u"|Upload: Unknown attribute \"encypted\" in line 5; encrypted=\"yes\" "
-                            u"is neither true nor false in line 6",
+                            u"is neither true nor false in line 6; The default value of "
+                            u"[Token] is not in <![CDATA[...]]> in line 6",
                     start +
-                        u"|Send: Unknown attribute \"languge\" in line 7; Script [OnExecute] is "
-                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 8; There is "
-                        u"more than one script [onvalidate] in the action in line 7"));
+                        u"|Send: Unknown attribute \"languge\" in line 8; Script [OnExecute] is "
+                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 9; There is "
+                        u"more than one script [onvalidate] in the action in line 8"));
     EXPECT_TRUE(IsRegistered(u"1"));
     EXPECT_EQ(IsRegistered(u"2"), isIDE);
     EXPECT_EQ(IsRegistered(u"3"), isIDE);

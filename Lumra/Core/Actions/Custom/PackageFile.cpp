@@ -161,6 +161,11 @@ class TElement {
   std::vector<StringView> FKnown;  // the attributes that were asked for
 };
 
+/// Whether the element has a text that nobody reads, as it is not in CDATA.
+bool HasLostText(TXMLNode element) {
+  return element.GetFirstChild().GetKind() != TXMLKind::CData && !Trim(element.GetText()).empty();
+}
+
 void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
   using enum TKWStringPropertySubtype;
   xml.Attribute(u"name", property.Name);
@@ -180,6 +185,9 @@ void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
   xml.Flag(u"isdesigntimereadonly", property.IsReadOnly);
   xml.Text(u"description", property.PropertyDescription);
   xml.Text(u"defaultvalue", property.DefaultValue);
+  if (HasLostText(xml.GetNode().GetChild(u"defaultvalue"))) {
+    xml.Complain(Format(u"The default value of [%s] is not in <![CDATA[...]]>", property.Name));
+  }
   xml.Text(u"category", property.Category);
   xml.Text(u"alias", property.Alias);
   xml.ComplainOfOtherAttributes();
@@ -390,15 +398,24 @@ void CheckPassword(TXMLNode root, StringView password) {
   if (!matches.value_or(kept == password)) throw EActionPackage(u"Incorrect password");
 }
 
+/// Of what all actions of a package may need.
+void CheckHasNoLostText(TXMLNode element) {
+  if (!HasLostText(element)) return;
+  throw EActionPackage(Format(u"The text of <%s> in line %d is not in <![CDATA[...]]>",
+                              element.GetName(), element.GetLine()));
+}
+
 void ReadCommonScripts(TKWUserActionPackageDef& package, TElement& root) {
   String script;
   for (const auto& [element, language] :
        {std::pair(u"CommonVBScript", u"VBScript"), std::pair(u"CommonJScript", u"JavaScript")}) {
     script.clear();
     root.Text(element, script);
+    CheckHasNoLostText(root.GetNode().GetChild(element));
     if (!script.empty()) package.SetCommonScript(language, script);
   }
   for (const TXMLNode child : root.GetNode().GetChild(u"CommonScript")) {
+    CheckHasNoLostText(child);
     const TXMLNode text = child.GetFirstChild();
     if (!child.HasAttribute(u"Language") || text.GetKind() != TXMLKind::CData) continue;
     package.SetCommonScript(child.GetAttribute(u"Language"), UnEscapeForXML(text.GetValue()));
@@ -432,6 +449,7 @@ void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
   root.Text(u"description", package.Description);
   ReadCommonScripts(package, root);
   root.Text(u"AssociatedBPL", package.AssociatedBPL);
+  CheckHasNoLostText(root.GetNode().GetChild(u"AssociatedBPL"));
   root.Attribute(u"author", package.Author);
   root.Attribute(u"copyright", package.Copyright);
   root.Child(u"propertypages").Children(u"propertypage", package.PropertyPages, MapSharedPage);

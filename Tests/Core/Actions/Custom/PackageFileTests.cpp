@@ -112,6 +112,8 @@ TEST_F(PackageFile, ReadsOldAndRefusesWrongOnes) {
       {packageOf(u"name='x' kwversion='abc'"), u""},
       {packageOf(u"name='x'", u"<action type='Foo'/>"),
        u"EActionPackage: Unknown KWUserActionType : Foo"},
+      {packageOf(u"name='x'", u"<AssociatedBPL>a.so</AssociatedBPL>"),
+       u"EActionPackage: The text of <AssociatedBPL> in line 1 is not in <![CDATA[...]]>"},
       {packageOf(u"name='x'", u"<options framehelptopic='Foo'/>"),
        u"EActionPackage: framehelptopic: 'Foo' is not a valid integer value"},
       {packageOf(u"name='x'",
