@@ -1,7 +1,5 @@
 #pragma once
 
-#include <ranges>
-
 #include "Trials/DocumentValues.h"
 
 namespace Lumra {
@@ -170,8 +168,9 @@ class TScribe {
       const auto isSame = [](const auto& a, const auto& b) {
         return a.first == b.first && Tell(a.second) == Tell(b.second);
       };
-      if (!std::ranges::equal(known.Members, node.Members | std::views::take(count), isSame))
+      if (!std::equal(known.Members.begin(), known.Members.end(), node.Members.begin(), isSame)) {
         continue;
+      }
       if (!isBeside) BeginLine(indent);
       FHasAliases = true;
       Add(u"<<: *" + anchor);

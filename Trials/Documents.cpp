@@ -408,7 +408,7 @@ void TryDocument(TChoices& choices) {
 
 int main(int count, char** arguments) {
   using namespace Lumra;
-  return RunTrials(count, arguments, 10000, [](TChoices& choices) -> std::string {
+  return RunTrials(count, arguments, 20000, [](TChoices& choices) -> std::string {
     try {
       TryDocument(choices);
       return {};
