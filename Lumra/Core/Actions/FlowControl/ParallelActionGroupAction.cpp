@@ -32,6 +32,14 @@ void TKWParallelGroupAction::Describe(TDescription<TKWParallelGroupAction, TGrou
   info.Published(u"MaxThreads", &T::FMaxThreads, &T::SetMaxThreads).Default = 0;  // until it is set
 }
 
+/// To what the action sees at its place now. Groups further in see it through the outermost.
+static void LinkVariables(IKWAction& action) {
+  if (const auto owner = Supports<IOwnsVariableNamespace>(&action)) {
+    return owner->UpdateNamespaceParent();
+  }
+  for (int i = 0; i < action.GetChildActionCount(); ++i) LinkVariables(*action.GetChildAction(i));
+}
+
 /// One child with its thread. Meanwhile it stands below a target of its own, beside its place in
 /// the group.
 class TKWParallelGroupAction::TBranch {
@@ -73,8 +81,7 @@ class TKWParallelGroupAction::TBranch {
  private:
   void SetParent(const Ref<IKWAction>& parent) {
     FAction->InternalSetParent(parent);
-    if (const auto owner = Supports<IOwnsVariableNamespace>(FAction))
-      owner->UpdateNamespaceParent();
+    LinkVariables(*FAction);
   }
 
   TKWParallelGroupAction& FGroup;

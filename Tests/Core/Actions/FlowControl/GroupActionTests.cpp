@@ -59,6 +59,14 @@ TEST_F(AsyncGroup, RunsItsChildrenAtTheSameTime) {
   EXPECT_EQ(At(u"0.5")->GetParent(), At(u"0"));
 }
 
+TEST_F(AsyncGroup, ShowsItsVariablesEachTime) {
+  const auto log = LogOf(
+      u"action.forloop; begin; fromvalue = 1; tovalue = 2; action.group.parallel; begin; "
+      u"variable; begin; name = X; defaultvalue = 7; end; action.forloop; begin; action.group; "
+      u"begin; action.switch; begin; switchvalue = %X%; end; end; end; end; end");
+  EXPECT_EQ(std::ranges::count(log, u"I Switch value: 7"), 2);
+}
+
 TEST_F(AsyncGroup, LimitsItsThreads) {
   String children;
   for (int i = 0; i < 5; ++i) children += u"action.delay; begin; delay = 200; end; ";
