@@ -52,8 +52,9 @@ Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
 
 void TKWExceptionFrame::Keep(const TDeparture& departure) {
   const auto stop = std::get_if<TStop>(&FDeparture);
-  if (stop && std::holds_alternative<TFailure>(departure)) {
-    stop->Result = false;
+  const auto failure = std::get_if<TFailure>(&departure);
+  if (stop && failure) {
+    *stop = {false, *failure};
   } else if (std::holds_alternative<TExit>(departure) && (stop || ExceptionOccurred())) {
     // These are on their way already, and an exit must not hide them.
   } else {

@@ -15,6 +15,8 @@ struct TFailure {
 };
 struct TStop {
   bool Result;
+  /// What the run has failed of, unless the result is good.
+  TFailure Failure = {};
 };
 struct TExit {
   /// None to leave the whole target.

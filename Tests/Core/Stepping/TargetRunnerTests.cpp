@@ -148,13 +148,16 @@ TEST_F(TargetRunner, FailsWhereNothingCatches) {
 }
 
 TEST_F(TargetRunner, NamesTheFailureThatHasEndedTheBuild) {
-  const auto called = AddTarget(u"Called");
+  const auto called = AddTarget(u"Called"), stopped = AddTarget(u"Stopped");
   const auto cause = Add<TRaise>(Add<TTry>(called), u"compiler failed");
-  const auto finallyAction = Add<TFinally>(called);
-  Add<TRaise>(Add<TTry>(finallyAction), u"no temporary folder");
-  Add<TCatch>(finallyAction);
-  Add<TEnd>(finallyAction);
-  Add<TEnd>(called);
+  const auto stop = Add<TStopRun>(Add<TTry>(stopped), false);
+  for (const auto& target : {called, stopped}) {
+    const auto finallyAction = Add<TFinally>(target);
+    Add<TRaise>(Add<TTry>(finallyAction), u"no temporary folder");
+    Add<TCatch>(finallyAction);
+    Add<TEnd>(finallyAction);
+    Add<TEnd>(target);
+  }
   Add<TRunTarget>(Add<TTry>(Default), u"Called");
   const auto catchAction = Add<TCatch>(Default);
   Add<TEnd>(Default);
@@ -167,6 +170,10 @@ TEST_F(TargetRunner, NamesTheFailureThatHasEndedTheBuild) {
   EXPECT_FALSE(GetBuildResult());
   EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->ErrorActionID, cause->GetObjectID());
   EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"compiler failed");
+
+  Runner->SetTargetsToRun(Application, {u"Stopped"});
+  Run();
+  EXPECT_EQ(Find<TCoreBuildEndMessage>(LastRecords)->ErrorActionID, stop->GetObjectID());
 }
 
 TEST_F(TargetRunner, CountsErrorsAndGoesOnAfterThoseThatAreIgnored) {
