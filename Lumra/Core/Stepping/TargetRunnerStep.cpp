@@ -99,11 +99,13 @@ void TTargetRunner::FinishExecution(TStep& step) {
   if (goesOn) action.SaveDynamicProperties();
   step.Result = goesOn;
 
+  const auto status = action.GetActionStatus();
   if (!goesOn) {
     FailAction(action);
   } else if (!step.ExecutedOK) {
     action.SetActionStatus(bsErrorIgnored);
-  } else if (action.GetActionStatus() == bsError) {
+  } else if (status != bsSkipped && status != bsCompletedSkipped) {
+    // Also where a script has made a success of a failure.
     action.SetActionStatus(bsCompleted);
   }
 }

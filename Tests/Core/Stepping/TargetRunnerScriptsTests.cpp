@@ -135,6 +135,15 @@ TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
                                  u"I This Action did execute successfully however an error "
                                  u"occurred in the AfterAction script.",
                                  line}));
+
+  SetScript(u"AfterAction", u"ActionResult = true;");
+  IsWorking = false;
+  Test->SetIgnoreFailure(true);
+  Run();
+  EXPECT_EQ(Test->GetActionStatus(), bsCompleted);
+  SetScript(u"BeforeAction", u"throw 'no'");
+  Run();
+  EXPECT_EQ(Test->GetActionStatus(), bsCompleted);
 }
 
 TEST_F(TargetRunnerScripts, DecideAtBreakPoints) {

@@ -74,7 +74,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void AddValidationErrorMessage(const String& subject, const String& message) override;
   void AddOptionsValidationError(const String& message, const Ref<IInterface>& options) override;
 
-  bool TestResult() const override { return FDecision == true; }
+  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
   void EndAction(bool result) override;
   void ExitLoop() override { FIteration.Exit(); }
   bool IsLoopAction() const override { return IsOfType(TKWUserActionBaseType::IteratorAction); }
@@ -168,7 +168,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   std::atomic<bool> FMustReload = false;  // once it does not run any more
   IKWActionValidationError* FValidationError = nullptr;
 
-  std::optional<bool> FDecision;
   TIteration FIteration{*this, *this};
   TCustomActionContext* FIterationContext = nullptr;
   Ref<TStringList> FIteratorList;

@@ -21,9 +21,9 @@ String TKWIfVariableDefined::GetFormattedDescription() const {
 
 bool TKWIfVariableDefined::Execute() {
   const String name = ExpandProperty(u"Variable Name", FKWVariable, true);
-  FIsDefined = IsVariableDefined(name);
-  LogInfo(u"Variable " + name + (FIsDefined ? u" is defined." : u" is not defined."));
-  if (TestResult()) return true;
+  const bool isDefined = IsVariableDefined(name);
+  LogInfo(u"Variable " + name + (isDefined ? u" is defined." : u" is not defined."));
+  if (isDefined != FInvert) return true;
   if (FFailIfNotDefined) {
     throw EFailAction(FInvert ? u"Failing because variable is already defined."
                               : u"Failing because variable is not defined.");

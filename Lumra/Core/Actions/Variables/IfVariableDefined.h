@@ -11,7 +11,7 @@ class TKWIfVariableDefined : public TKWAction, public virtual IDecisionAction {
   static void Describe(TDescription<TKWIfVariableDefined, TKWAction>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfVariableDefined>(); }
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
-  bool TestResult() const override { return FIsDefined != FInvert; }
+  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
 
  protected:
   bool Execute() override;
@@ -20,7 +20,6 @@ class TKWIfVariableDefined : public TKWAction, public virtual IDecisionAction {
  private:
   TVariableName FKWVariable;
   bool FFailIfNotDefined = false, FInvert = false;
-  bool FIsDefined = false;
 };
 
 }  // namespace Lumra
