@@ -280,8 +280,14 @@ TPythonObject ToPython(const Variant& value) {
       return Checked(Py_NewRef(Py_None));
     case varBoolean:
       return Checked(PyBool_FromLong(value.AsBoolean()));
-    case varDouble:
-      return Checked(PyFloat_FromDouble(value.AsDouble()));
+    case varDouble: {
+      // Variables hold digits so when they are too many for an int, and as text they must stay
+      // digits.
+      const double number = value.AsDouble();
+      const bool isLong = std::abs(number) > std::numeric_limits<int>::max() &&
+                          std::abs(number) < std::ldexp(1, 53) && std::trunc(number) == number;
+      return Checked(isLong ? PyLong_FromDouble(number) : PyFloat_FromDouble(number));
+    }
     case varDate:
       return Checked(ToDate(value.AsDateTime()));
     case varOleStr: {

@@ -22,6 +22,7 @@ class PythonEngine : public testing::Test {
     RegisterScriptFunctions();
     FPool->RegisterEngineClass(PythonEngineClass());
     FAction->Variables->AddVariable({.Name = u"X", .DefaultValue = u"0"});
+    FAction->Variables->AddVariable({.Name = u"Stamp", .DefaultValue = u"20261224063722"});
     FAction->Variables->AddVariable({.Name = u"Name", .DefaultValue = u"J\u00FCrg \U0001F600"});
   }
 
@@ -61,6 +62,7 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
       {u"{1: 2}", u"true"},
       {u"KWVariables.X", u"false"},
       {u"int(KWVariables['x']) + stError", u"true"},
+      {u"str(KWVariables.Stamp) == '20261224063722'", u"true"},
       {u"Action", u"false"},
       {u"KWVariables", u"true"},
       {u"False\nimport re\nResult = re.match('a', 'abc')", u"true"},
@@ -307,7 +309,7 @@ os.waitpid(process, 0)
               u"Greeting = 'Hello, '"));
   EXPECT_EQ(FAction->Log,
             (TLog{u"Information: Hello, J\u00FCrg \U0001F600", u"Information: ['b=2', 'a'] 2 2",
-                  u"Information: ['Name', 'X'] True False", u"Information: IndexError",
+                  u"Information: ['Name', 'Stamp', 'X'] True False", u"Information: IndexError",
                   u"Information: elsewhere"}));
   EXPECT_EQ(GetX(), u"6");
   EXPECT_TRUE(skip->GetValue().AsBoolean());
