@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Runs random projects beside a small interpreter, which tells what must come: the steps in their order,
-each with its status and what it says of variables, the end of the run and its exit status.
+"""Runs random projects beside an interpreter, which tells what must come: the steps in their order, each with
+its status and what it says of variables, the end of the run and its exit status.
 
     Trials/Runs.py                     some projects, always the same
     Trials/Runs.py --seconds 3600      new ones, for an hour
@@ -9,464 +9,336 @@ each with its status and what it says of variables, the end of the run and its e
 Of a project with a difference it prints the smallest that still has one."""
 
 import copy
+import dataclasses
 import os
 import random
 import re
 import subprocess
 import xml.etree.ElementTree
 
+from Interpreter import LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried
 from Projects import WAIT, node, run_trial, script
 
-MOST_STEPS, LONGEST_TEXT = 300, 1000  # of a run; others are not tried
-
-
-# What a project holds.
-
-class Action:
-    """A step with its children. `kind` is its name in files without "action.", or "block" for the members
-    of a try block."""
-
-    def __init__(self, kind, *children, **properties):
-        self.kind = kind
-        self.children = list(children)
-        self.properties = properties
-        self.name = ""
-        self.variables = {}  # of a group, with their defaults
-        self.is_enabled = True
-        self.condition = None  # an expression
-        self.before = []  # statements of a script
-
-    def walk(self):
-        yield self
-        for child in self.children:
-            yield from child.walk()
-
-    def write(self):
-        if self.kind == "block":
-            return "\n".join(child.write() for child in self.children)
-        parts = [node("variable", name=name, defaultvalue=value) for name, value in self.variables.items()]
-        if self.condition:
-            parts.append(script(self.condition.write(), name="Condition"))
-        if self.before:
-            parts.append(script("\n".join(statement.write() for statement in self.before)))
-        properties = {"description": self.name, **self.properties}
-        if not self.is_enabled:
-            properties["enabled"] = False
-        return node("action." + self.kind, *parts, *(child.write() for child in self.children), **properties)
-
-
-class Compare:
-    """A condition on a variable."""
-
-    def __init__(self, variable, operator, value):
-        self.variable, self.operator, self.value = variable, operator, value
-
-    def write(self):
-        return f"String({self.variable}) {self.operator} '{self.value}'"
-
-    def evaluate(self, scope):
-        text = str(scope.get(self.variable))
-        return {"==": text == self.value, "!=": text != self.value}[self.operator]
-
-
-class Tell:
-    def __init__(self, variables):
-        self.variables = variables
-
-    def write(self):
-        return "\n".join(f"Action.Echo('~{name}=' + {name})" for name in self.variables)
-
-    def run(self, scope, step):
-        step.texts += [f"~{name}={scope.get(name)}" for name in self.variables]
-
-
-# What must come of it.
-
-class Failure(Exception):
-    pass
-
-
-class RunStopped(Exception):
-    def __init__(self, result):
-        super().__init__()
-        self.result = result
-
-
-class TargetLeft(Exception):
-    pass
-
-
-class LoopLeft(Exception):
-    pass
-
-
-class FatalError(Exception):
-    """Ends a target past its try blocks."""
-
-
-class TooLong(Exception):
-    pass
-
-
-class Scope:
-    def __init__(self, variables, parent=None):
-        self.values = dict(variables)
-        self.parent = parent
-
-    def find(self, name):
-        scope = self
-        while scope and name not in scope.values:
-            scope = scope.parent
-        return scope
-
-    def get(self, name):
-        return self.find(name).values[name]
-
-    def set(self, name, value):
-        if len(value) > LONGEST_TEXT:
-            raise TooLong
-        self.find(name).values[name] = value
-
-    def expand(self, text):
-        return re.sub("%([^%]+)%", lambda found: str(self.get(found[1])), text)
-
-
-class Step:
-    def __init__(self, name, status="Completed"):
-        self.name = name
-        self.status = status
-        self.texts = []
-        self.steps = []
-
-    def get_lines(self, indent=""):
-        yield indent + " ".join([self.name, self.status, *self.texts])
-        for step in self.steps:
-            yield from step.get_lines(indent + "  ")
-
-
-LOOPS = "forloop", "while"
-
-
-def read_value(text):
-    """What a comparison takes it for."""
-    return int(text) if re.fullmatch(r"[+-]?\d+", text) else text
-
-
-class Interpreter:
-    def __init__(self, project):
-        self.project = project
-        self.count = 0
-        self.loops = 0  # around the current action
-
-    def run(self):
-        """The steps, and whether the run succeeds."""
-        scope = Scope(self.project.variables)
-        top = Step("Default")
-        try:
-            self.run_all(self.project.children, scope, top)
-        except RunStopped as stop:
-            return top, stop.result
-        except TargetLeft:
-            return top, True
-        except (Failure, FatalError):
-            return top, False
-        return top, True
-
-    def run_all(self, actions, scope, parent):
-        decision = None  # of the latest If
-        for action in actions:
-            if not action.is_enabled or action.kind == "comment":
-                continue
-            if action.kind == "block":
-                self.run_block(action, scope, parent)
-                continue
-            if action.kind == "else":
-                self.run_else(action, decision, scope, parent)
-                continue
-            self.run_action(action, scope, parent)
-            if action.kind == "ifthen":
-                decision = action.decision
-
-    def add_step(self, action, parent, status="Completed"):
-        self.count += 1
-        if self.count > MOST_STEPS:
-            raise TooLong
-        step = Step(action.name, status)
-        parent.steps.append(step)
-        return step
-
-    def run_else(self, action, decision, scope, parent):
-        if decision is None:
-            self.add_step(action, parent, "Error")
-            raise FatalError
-        step = self.add_step(action, parent, "Skipped" if decision else "Completed")
-        if not decision:
-            self.run_all(action.children, scope, step)
-
-    def run_action(self, action, scope, parent):
-        """With its children, and again while it is a loop that goes on."""
-        state = {}
-        action.decision = False
-        while True:
-            step = self.add_step(action, parent)
-            inner = Scope(action.variables, scope) if action.kind == "group" else scope
-            if action.condition and not action.condition.evaluate(inner):
-                step.status = "Skipped"
-                return
-            for statement in action.before:
-                statement.run(inner, step)
-            try:
-                enters = getattr(self, "do_" + action.kind.replace(".", "_"))(action, inner, step, state)
-            except Failure:
-                if not action.properties.get("ignorefailure"):
-                    step.status = "Error"
-                    raise
-                step.status = "Error Ignored"
-                return
-            if not enters:
-                return
-            if action.kind not in LOOPS:
-                self.run_all(action.children, inner, step)
-                return
-            self.loops += 1
-            try:
-                self.run_all(action.children, inner, step)
-            except LoopLeft:
-                return
-            finally:
-                self.loops -= 1
-            if action.kind == "forloop" and self.is_over(action, inner, state):
-                return
-
-    def run_block(self, block, scope, parent):
-        members = {member.kind: member for member in block.children}
-        for _ in range(members["try"].properties.get("maxretryattempts", 0)):
-            departure, has_failed = self.run_members(members, scope, parent, True)
-            if not has_failed:
-                break
-        else:
-            departure, _ = self.run_members(members, scope, parent, False)
-        if departure:
-            raise departure
-
-    def run_members(self, members, scope, parent, can_retry):
-        """How the block is left, and whether it is to run again."""
-        departure = self.run_part(members["try"], scope, parent)
-        if isinstance(departure, Failure) and can_retry:
-            return None, True
-        if "catch" in members:
-            if isinstance(departure, Failure):
-                departure = self.run_part(members["catch"], scope, parent)
-            elif departure is None:
-                self.add_step(members["catch"], parent, "Skipped")
-        if "finally" in members:
-            last = self.run_part(members["finally"], scope, parent)
-            if isinstance(last, Failure) and can_retry:
-                return None, True
-            departure = self.combine(departure, last)
-        self.add_step(members["end"], parent)
-        return departure, False
-
-    @staticmethod
-    def combine(earlier, later):
-        """What leaves a block after its Finally, which may have been left in a way of its own."""
-        if isinstance(earlier, RunStopped) and isinstance(later, Failure):
-            return RunStopped(False)
-        if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, (RunStopped, Failure)):
-            return earlier
-        return later or earlier
-
-    def run_part(self, member, scope, parent):
-        try:
-            self.run_all(member.children, scope, self.add_step(member, parent))
-        except (Failure, RunStopped, TargetLeft, LoopLeft) as departure:
-            return departure
-        return None
-
-    # Each does the work of an action, and tells whether its children run.
-
-    def do_group(self, *_):
-        return True
-
-    def do_delay(self, *_):
-        return True
-
-    def do_ifthen(self, action, scope, step, _):
-        left, right = (read_value(scope.expand(action.properties[side + "storagestring"])) for side in ("lhs", "rhs"))
-        if isinstance(left, str) or isinstance(right, str):
-            left, right = (str(side).lower() for side in (left, right))
-        action.decision = (left == right) == (action.properties["operatorsstoragestring"] == "=")
-        if not action.decision:
-            step.status = "Skipped"
-        return action.decision
-
-    def do_variable_set(self, action, scope, *_):
-        scope.set(action.properties["variablename"], scope.expand(action.properties["newvalue"]))
-        return True
-
-    def do_variable_append(self, action, scope, *_):
-        name = action.properties["variablename"]
-        scope.set(name, scope.get(name) + scope.expand(action.properties["newvalue"]))
-        return True
-
-    def do_raise(self, *_):
-        raise Failure
-
-    def do_loop_exit(self, *_):
-        raise LoopLeft if self.loops else Failure
-
-    def do_actionlist_exit(self, *_):
-        raise TargetLeft
-
-    def do_build_stop(self, action, _, step, __):
-        result = action.properties["buildresult"]
-        if not result:
-            step.status = "Error"
-        raise RunStopped(result)
-
-    def do_while(self, *_):
-        return True
-
-    def do_forloop(self, action, scope, _, state):
-        """Steps that change the variable of the loop change its course."""
-        if state:
-            state["value"] = self.get_loop_value(action, scope, state) + action.properties["stepvalue"]
-        else:
-            state["value"] = action.properties["fromvalue"]
-        scope.set(action.properties["kwvariable"], str(state["value"]))
-        return not self.is_over(action, scope, state)
-
-    @staticmethod
-    def get_loop_value(action, scope, state):
-        text = scope.get(action.properties["kwvariable"])
-        return int(text) if re.fullmatch(r"-?\d+", text) else state["value"]
-
-    def is_over(self, action, scope, state):
-        value, end = self.get_loop_value(action, scope, state), action.properties["tovalue"]
-        return value < end if action.properties["stepvalue"] < 0 else value > end
+LONGEST_RUN = 10  # seconds of work, however busy the machine is
+
+PACKAGE = """<kwactionpackage name="Work" kwversion="80">
+<action name="Work" id="{5F000000-0000-0000-0000-000000000001}" serialize-as="work" type="Script"
+  base="Standard Action" language="JavaScript"><properties><property name="Counter" type="string"/>
+<property name="Failures" type="integer"/></properties><scripts><script name="OnExecute"><scriptcode><![CDATA[
+  const count = Number(Context.GetVariable(Context.Properties.Counter)) + 1;
+  Context.SetVariable(Context.Properties.Counter, String(count));
+  return count > Context.Properties.Failures;
+]]></scriptcode></script></scripts></action>
+<action name="Choose" id="{5F000000-0000-0000-0000-000000000002}" serialize-as="choose" type="Script"
+  base="Decision Action" language="JavaScript"><properties><property name="Text" type="string"/></properties>
+<scripts><script name="OnExecute"><scriptcode><![CDATA[
+  return Context.ExpandExpression(Context.Properties.Text, true).length % 2 == 1;
+]]></scriptcode></script></scripts></action>
+<action name="Each" id="{5F000000-0000-0000-0000-000000000003}" serialize-as="each" type="Script"
+  base="Iterator Action" language="JavaScript"><properties><property name="Variable" type="string"/>
+<property name="FailIfNoIterations" type="boolean"/><property name="Text" type="string"/></properties>
+<scripts><script name="OnInitialiseIterator"><scriptcode><![CDATA[
+  for (const letter of Context.ExpandExpression(Context.Properties.Text, true)) IteratorList.Add(letter);
+]]></scriptcode></script></scripts></action></kwactionpackage>"""
+PACKAGED = "work", "choose", "each"
+COUNTS = ["KWERRORCOUNT", "KWIGNOREDERRORS"]
+
+
+# Projects as text.
+
+def write_variables(kind, variables):
+    return [node(kind, name=name, defaultvalue=value) for name, value in variables.items()]
+
+
+def write_values(values):
+    return [node("target.argvalue", variablename=name, value=text, outvariablename=variable or "")
+            for name, text, variable in values]
+
+
+def write_properties(action):
+    properties = dict(action.properties)
+    if action.kind == "ifthen":
+        return {"lhsstoragestring": properties.pop("left"), "rhsstoragestring": properties.pop("right"),
+                "operatorsstoragestring": properties.pop("operator"), **properties}
+    if action.kind == "target.execute":
+        return {"actionlistid": properties.pop("target"), **properties}
+    if action.kind in PACKAGED:
+        return {f"as.{name}" if name in ("counter", "failures", "text", "variable") else name: value
+                for name, value in properties.items()}
+    return properties
+
+
+def write(action):
+    if action.kind == "block":
+        return "\n".join(map(write, action.children))
+    parts = write_variables("variable", action.variables)
+    for name, text in ("Condition", action.condition), ("BeforeAction", action.before), ("AfterAction", action.after):
+        if text:
+            parts.append(script(str(text), text.language, name))
+    if action.values:
+        parts.append(node("target.argvalues", *write_values(action.values)))
+    kind = action.kind if action.kind in PACKAGED else "action." + action.kind
+    properties = {"description": action.name, **write_properties(action)}
+    if not action.is_enabled:
+        properties["enabled"] = False
+    return node(kind, *parts, *map(write, action.children), **properties)
+
+
+def write_target(target):
+    parts = [node("rootaction", *map(write, target.children))]
+    if target.variables:
+        parts.insert(0, node("target.args", *write_variables("target.arg", target.variables)))
+    if target.dependencies:
+        parts.insert(0, node("target.dependencies", *(
+            node("target.dependency", *write_values(values), targetid=name)
+            for name, values in target.dependencies)))
+    return node("target", *parts, name=target.name, targetid=target.name)
+
+
+def write_project(project):
+    return node("project", *write_variables("variable", project.variables), *map(write_target, project.children),
+                name="Runs")
 
 
 # Random projects.
 
+@dataclasses.dataclass
+class Place:
+    """Where an action is made."""
+    names: list  # of the variables that it may use
+    counters: dict  # takes the variables that loops and others need
+    targets: list  # that it may call
+    depth: int = 0
+    is_in_loop: bool = False
+    is_async: bool = False
+
+
 class Maker:
     def __init__(self, seed):
         self.random = random.Random(seed)
-        self.names = [f"V{i}" for i in range(4)]
-        self.loops = []
+        self.choose = self.random.choice
+        self.count = 0
+
+    def has_luck(self, chance):
+        return self.random.random() < chance
 
     def make_project(self):
-        project = Action("project", *self.make_actions(0, False))
-        project.variables = {name: str(self.random.randrange(3)) for name in self.names}
-        for loop in range(len(self.loops)):
-            project.variables[f"W{loop}"] = ""
+        project = Action("project")
+        project.variables = {name: self.get_digit() for name in ["V0", "V1", "V2"]} | dict.fromkeys(COUNTS, "0")
+        for i in range(self.random.randrange(4)):
+            project.children.append(self.make_target(project, f"T{i}"))
+        project.children.append(self.make_target(project, "Default"))
         for i, action in enumerate(project.walk()):
-            action.name = f"a{i}"
+            action.name = action.name or f"a{i}"
         return project
 
-    def make_actions(self, depth, is_in_loop):
-        return [self.make_action(depth, is_in_loop) for _ in range(self.random.randint(1, 4 if depth else 8))]
+    def make_target(self, project, name):
+        """Those that have only their parameters may run at the same time."""
+        target = Action("target")
+        target.name = name
+        targets = list(project.children)
+        if name != "Default":
+            target.variables = {f"P{i}": self.get_digit() for i in range(self.random.randrange(4))}
+        target.is_shareable = bool(target.variables) and self.has_luck(0.5)
+        if target.is_shareable:
+            place = Place(list(target.variables), target.variables, [t for t in targets if t.is_shareable],
+                          is_async=True)
+        else:
+            place = Place(["V0", "V1", "V2", *target.variables], project.variables, targets)
+        if targets and self.has_luck(0.3):
+            needed = self.choose(place.targets or [None])
+            if needed:
+                target.dependencies.append((needed.name, self.make_values(needed, place, False)))
+        target.children = self.make_actions(place)
+        return target
 
-    def get_text(self):
-        return "".join(self.random.choice([str(self.random.randrange(3)), f"%{self.random.choice(self.names)}%"])
-                       for _ in range(self.random.choice([1, 1, 2])))
+    def get_digit(self):
+        return str(self.random.randrange(3))
 
-    def make_action(self, depth, is_in_loop):
-        kinds = ["variable.set"] * 4 + ["variable.append"] * 2 + ["delay"]
-        if depth < 4:
-            kinds += ["group"] * 2 + ["block"] * 2 + ["ifthen"] * 3 + ["forloop", "while", "else", "comment"]
-        if depth:
-            kinds += ["raise", "raise"]
-            if self.random.random() < 0.3:
-                kinds += ["actionlist.exit", "build.stop"]
-        if is_in_loop:
-            kinds += ["loop.exit"]
-        action = self.make(self.random.choice(kinds), depth + 1, is_in_loop)
-        if action.kind != "block":
-            if self.random.random() < 0.05:
-                action.is_enabled = False
-            if self.random.random() < 0.1 and not action.condition and action.kind not in ("else", "comment"):
-                action.condition = Compare(self.random.choice(self.names), self.random.choice(["==", "!="]),
-                                           str(self.random.randrange(3)))
-            if action.kind in ("variable.set", "delay", "group", "forloop", "ifthen") and self.random.random() < 0.4:
-                action.before = [Tell(self.names)]
+    def make_text(self, place):
+        return Text(*(self.choose([self.get_digit(), [self.choose(place.names)]])
+                      for _ in range(self.choose([1, 1, 2]))))
+
+    def make_values(self, target, place, has_results):
+        return [(name, self.make_text(place), self.choose([None, self.choose(place.names)]) if has_results else None)
+                for name in target.variables if name[0] == "P" and self.has_luck(0.6)]
+
+    def make_counter(self, place, value):
+        self.count += 1
+        name = f"C{self.count}"
+        place.counters[name] = value
+        return name
+
+    def make_script(self, place, *flags):
+        statements = [("tell", place.names + ([] if place.is_async else COUNTS))]
+        if self.has_luck(0.3):
+            statements.append(("set", self.choose(place.names), self.make_text(place)))
+        for flag in flags:
+            if self.has_luck(0.2):
+                statements.append(("flag", flag, self.choose([True, False])))
+        if self.has_luck(0.1):
+            statements.append(("throw",))
+        return Script(self.choose(LANGUAGES), *statements)
+
+    def make_actions(self, place):
+        place = dataclasses.replace(place, depth=place.depth + 1)
+        return [self.make_action(place) for _ in range(self.random.randint(1, 6 if place.depth == 1 else 3))]
+
+    def make_action(self, place):
+        kinds = {"variable.set": 3, "variable.append": 2, "delay": 1, "work": 2}
+        if place.depth < 5:
+            kinds |= {"group": 2, "group.parallel": 1, "block": 3, "ifthen": 2, "choose": 1, "if.prevfailed": 1,
+                      "else": 1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3}
+        if place.depth > 1:
+            kinds |= {"raise": 2, "actionlist.exit": 0.4, "build.stop": 0.2}
+        if place.is_in_loop:
+            kinds |= {"loop.exit": 1}
+        if place.targets:
+            kinds |= {"target.execute": 2}
+        kind = self.random.choices(list(kinds), list(kinds.values()))[0]
+        action = getattr(self, "make_" + kind.replace(".", "_"), self.make_simple)(kind, place)
+        if kind == "block":
+            return action
+        if kind == "comment":
+            return action
+        action.is_enabled = self.has_luck(0.95)
+        if kind in ("else", "if.prevfailed", "raise", "build.stop"):
+            return action
+        if self.has_luck(0.1) and not action.condition:
+            action.condition = Condition(self.choose(LANGUAGES), self.make_text(place), self.choose([True, False]),
+                                         self.get_digit())
+        if self.has_luck(0.2):
+            action.before = self.make_script(place, "SkipAction")
+        if self.has_luck(0.1):
+            action.after = self.make_script(place, "ActionResult", "Continue")
+        if kind not in ("target.execute", "actionlist.exit", "loop.exit") and self.has_luck(0.2):
+            action.properties["ignorefailure"] = True
         return action
 
-    def make(self, kind, depth, is_in_loop):
-        choose = self.random.choice
-        name = choose(self.names)
-        if kind == "group":
-            group = Action(kind, *self.make_actions(depth, is_in_loop))
-            if choose([True, False]):
-                group.variables = {name: str(self.random.randrange(5, 9))}
-            return group
-        if kind == "variable.set":
-            return Action(kind, variablename=name, newvalue=self.get_text())
-        if kind == "variable.append":
-            return Action(kind, variablename=name, newvalue=self.get_text())
-        if kind == "delay":
-            return Action(kind, delay=0)
-        if kind == "block":
-            members = [Action("try", *self.make_actions(depth, is_in_loop))]
-            if choose([True, False, False]):
-                members[0].properties["maxretryattempts"] = choose([1, 2])
-            parts = choose([["catch"], ["finally"], ["catch", "finally"]])
-            members += [Action(part, *self.make_actions(depth, is_in_loop)) for part in parts]
-            return Action(kind, *members, Action("end"))
-        if kind == "ifthen":
-            return Action(kind, *self.make_actions(depth, is_in_loop), lhsstoragestring=self.get_text(),
-                          rhsstoragestring=self.get_text(), operatorsstoragestring=choose(["=", "<>"]))
-        if kind == "else":
-            return Action(kind, *self.make_actions(depth, is_in_loop))
-        if kind == "comment":
-            return Action(kind, *self.make_actions(depth, is_in_loop))
-        if kind == "build.stop":
-            return Action(kind, buildresult=choose([True, False]))
-        if kind == "forloop":
-            return Action(kind, *self.make_actions(depth, True), kwvariable=name, fromvalue=self.random.randrange(4),
-                          tovalue=self.random.randrange(4), stepvalue=choose([1, 1, 2, -1]))
-        if kind == "while":
-            counter = f"W{len(self.loops)}"
-            self.loops.append(counter)
-            loop = Action(kind, Action("variable.append", variablename=counter, newvalue="x"),
-                          *self.make_actions(depth, True))
-            loop.condition = Compare(counter, "!=", "x" * self.random.randrange(4))
-            return loop
+    def make_simple(self, kind, _):
         return Action(kind)
+
+    def make_delay(self, kind, _):
+        return Action(kind, delay=0)
+
+    def make_variable_set(self, kind, place):
+        return Action(kind, variablename=self.choose(place.names), newvalue=self.make_text(place))
+
+    make_variable_append = make_variable_set
+
+    def make_work(self, kind, place):
+        return Action(kind, counter=self.make_counter(place, "0"), failures=self.choose([0, 1, 2, 3]),
+                      maxretryattempts=self.choose([0, 0, 1, 2]), retrypauseinterval=0)
+
+    def make_group(self, kind, place):
+        variables = {name: self.get_digit() for name in place.names if self.has_luck(0.2)}
+        group = Action(kind, *self.make_actions(place))
+        group.variables = variables
+        return group
+
+    def make_group_parallel(self, kind, place):
+        """Each branch has variables of its own."""
+        group = Action(kind, limitthreads=self.choose([True, False]), maxthreads=2,
+                       disableasync=self.has_luck(0.2))
+        for i in range(self.random.randint(1, 3)):
+            names = [f"L{place.depth}{i}{j}" for j in range(2)]
+            group.variables |= {name: self.get_digit() for name in names}
+            branch = Place(names, group.variables, [target for target in place.targets if target.is_shareable],
+                           place.depth + 1, place.is_in_loop, True)
+            action = self.make_action(branch)
+            while action.kind in NO_BRANCHES:
+                action = self.make_action(branch)
+            group.children.append(action)
+        return group
+
+    def make_else(self, kind, place):
+        return Action(kind, *self.make_actions(place))
+
+    make_if_prevfailed = make_comment = make_else
+
+    def make_block(self, kind, place):
+        members = [Action("try", *self.make_actions(place), maxretryattempts=self.choose([0, 0, 1, 2]))]
+        for part in self.choose([["catch"], ["finally"], ["catch", "finally"]]):
+            members.append(Action(part, *self.make_actions(place)))
+            if part == "catch" and self.has_luck(0.5):
+                members[-1].properties["erroractionvariablename"] = self.choose(place.names)
+        return Action(kind, *members, Action("end"))
+
+    def make_ifthen(self, kind, place):
+        return Action(kind, *self.make_actions(place), left=self.make_text(place), right=self.make_text(place),
+                      operator=self.choose(["=", "<>"]))
+
+    def make_choose(self, kind, place):
+        return Action(kind, *self.make_actions(place), text=self.make_text(place))
+
+    def make_loop_actions(self, place):
+        return self.make_actions(dataclasses.replace(place, is_in_loop=True))
+
+    def make_each(self, kind, place):
+        return Action(kind, *self.make_loop_actions(place), text=self.make_text(place),
+                      variable=self.choose(place.names))
+
+    def make_forloop(self, kind, place):
+        return Action(kind, *self.make_loop_actions(place), kwvariable=self.choose(place.names),
+                      fromvalue=self.random.randrange(4), tovalue=self.random.randrange(4),
+                      stepvalue=self.choose([1, 1, 2, -1]))
+
+    def make_while(self, kind, place):
+        counter = self.make_counter(place, "")
+        loop = Action(kind, Action("variable.append", variablename=counter, newvalue=Text("x")),
+                      *self.make_loop_actions(place))
+        loop.condition = Condition(self.choose(LANGUAGES), Text([counter]), False, "x" * self.random.randrange(4))
+        return loop
+
+    def make_build_stop(self, kind, _):
+        return Action(kind, buildresult=self.choose([True, False]))
+
+    def make_target_execute(self, kind, place):
+        target = self.choose(place.targets)
+        action = Action(kind, target=target.name)
+        action.values = self.make_values(target, place, True)
+        return action
 
 
 # Both beside each other.
 
 def read_steps(element):
-    step = Step(element.get("name").split("  [")[0], element.get("statusText") or "")
+    if element.tag == "actionlist":
+        step = Step(element.get("name"), "")
+    else:
+        step = Step(element.get("name").split("  [")[0], element.get("statusText"))
     for child in element:
-        if child.tag == "action":
+        if child.tag in ("action", "actionlist"):
             step.steps.append(read_steps(child))
-        elif child.tag in ("message", "messagegroup"):
+        else:
             step.texts += [line for text in child.itertext() for line in text.split("\n") if line.startswith("~")]
+    if element.get("actionname") == "ASync Action Group":
+        step.steps.sort(key=lambda branch: int(branch.name[1:]))
     return step
-
-
-def write_project(project):
-    variables = [node("variable", name=name, defaultvalue=value) for name, value in project.variables.items()]
-    root = node("rootaction", *(action.write() for action in project.children))
-    return node("project", *variables, node("target", root, name="Default", targetid="Default"), name="Runs")
 
 
 def get_difference(host, project, folder):
     """What the host does otherwise than the interpreter, if it does."""
-    steps, succeeds = Interpreter(project).run()
+    top, end = Interpreter(project).run()
     file, log = folder / "Runs.kwp8", folder / "Runs.xml"
+    (folder / "ActionDefs").mkdir(exist_ok=True)
+    (folder / "ActionDefs/Work.kwap").write_text(PACKAGE)
     file.write_text(write_project(project))
-    environment = {**os.environ, "HOME": str(folder)}
-    result = subprocess.run([host, file, "--log", log], env=environment, capture_output=True, text=True,
-                            timeout=WAIT, stdin=subprocess.DEVNULL, check=False)
-    expected = [*list(steps.get_lines())[1:], "Run succeeded" if succeeds else "Run failed"]
+    with open(folder / "Output.txt", "w+", encoding="utf-8") as output:
+        result = subprocess.run(
+            ["sh", "-c", f'ulimit -t {LONGEST_RUN}; exec "$@"', "sh", host, file, "--log", log], check=False,
+            env={**os.environ, "HOME": str(folder)}, stdout=output, stderr=subprocess.PIPE, text=True, timeout=WAIT,
+            stdin=subprocess.DEVNULL)
+        if result.returncode not in (0, 1, 2):
+            return f"Ends with {result.returncode}, which is -9 for a run without end. " + result.stderr
+        output.seek(0)
+        text = output.read()
     if result.returncode == 2:
         return "" if "no action to run" in result.stderr else "Does not run: " + result.stderr
-    found = [line for target in xml.etree.ElementTree.parse(log).getroot() for step in target
-             for line in read_steps(step).get_lines("  ")]
-    found.append(re.findall("^Run (?:succeeded|failed)", result.stdout, re.MULTILINE)[-1])
-    if found == expected:
+    expected = [line for step in top.steps for line in step.get_lines()] + [end]
+    found = [line for target in xml.etree.ElementTree.parse(log).getroot() for line in read_steps(target).get_lines()]
+    found.append(re.findall("^(?:Run succeeded|Run failed.*)", text, re.MULTILINE)[-1])
+    if found == expected and result.returncode == (end != "Run succeeded"):
         return ""
     place = next((i for i, pair in enumerate(zip(expected, found)) if pair[0] != pair[1]),
                  min(len(expected), len(found)))
@@ -476,19 +348,34 @@ def get_difference(host, project, folder):
 
 def get_smaller(project):
     """The project with one thing less, in all ways."""
+    def change(place, edit):
+        smaller = copy.deepcopy(project)
+        edit(next(action for at, action in enumerate(smaller.walk()) if at == place))
+        return smaller
+
+    called = {action.properties["target"] for action in project.walk() if action.kind == "target.execute"}
+    called |= {"Default"} | {name for target in project.children for name, _ in target.dependencies}
     for place, action in enumerate(project.walk()):
         for i, child in enumerate(action.children):
             if action.kind == "block" and (child.kind in ("try", "end") or len(action.children) < 4):
                 continue
-            smaller = copy.deepcopy(project)
-            parent = next(other for at, other in enumerate(smaller.walk()) if at == place)
-            del parent.children[i]
-            yield smaller
-            if child.children and action.kind != "block" and child.kind != "block":
-                smaller = copy.deepcopy(project)
-                parent = next(other for at, other in enumerate(smaller.walk()) if at == place)
-                parent.children[i:i + 1] = parent.children[i].children
-                yield smaller
+            if child.name not in called:
+                yield change(place, lambda parent, i=i: parent.children.pop(i))
+            if child.children and action.kind not in ("block", "project", "group.parallel") and child.kind != "block":
+                yield change(place, lambda parent, i=i: parent.children.__setitem__(
+                    slice(i, i + 1), parent.children[i].children))
+        for part in "before", "after", "condition":
+            if getattr(action, part) and action.kind != "while":
+                yield change(place, lambda parent, part=part: setattr(parent, part, None))
+        for name in "ignorefailure", "maxretryattempts", "limitthreads":
+            if action.properties.get(name):
+                yield change(place, lambda parent, name=name: parent.properties.pop(name))
+        for name in action.variables:
+            yield change(place, lambda parent, name=name: parent.variables.pop(name))
+        for i in range(len(action.values)):
+            yield change(place, lambda parent, i=i: parent.values.pop(i))
+        for i in range(len(action.dependencies)):
+            yield change(place, lambda parent, i=i: parent.dependencies.pop(i))
 
 
 def shrink(host, project, folder):
@@ -500,7 +387,7 @@ def shrink(host, project, folder):
         for smaller in get_smaller(project):
             try:
                 other = get_difference(host, smaller, folder)
-            except TooLong:
+            except Untried:
                 continue
             if other:
                 project, difference, has_shrunk = smaller, other, True
@@ -512,7 +399,7 @@ def get_faults(host, seed, folder):
     project = Maker(seed).make_project()
     try:
         difference = get_difference(host, project, folder)
-    except TooLong:
+    except Untried:
         return []
     if not difference:
         return []

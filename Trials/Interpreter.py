@@ -1,0 +1,554 @@
+"""What must come of a project: its steps in their order, each with its status and what it tells, and the end.
+The interpreter follows the tree of actions as a reader does. It knows no next action, as the engine does."""
+
+import json
+import re
+
+MOST_STEPS, MOST_CALLS, LONGEST_TEXT = 300, 30, 1000  # of a run; others are not tried
+GROUPS = "group", "group.parallel"
+NO_BRANCHES = "block", "else", "actionlist.exit"  # directly in a parallel group
+SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
+LOOPS = "forloop", "while", "each"
+DECISIONS = "ifthen", "if.prevfailed", "choose"
+FLOW = "else", "case", "if.prevfailed"  # a failure of these ends the target
+
+
+# What a project holds.
+
+class Action:
+    """A step with its children. `kind` is its name in files without "action.", "block" for the members of a
+    try block, or a kind of the package."""
+
+    def __init__(self, kind, *children, **properties):
+        self.kind = kind
+        self.children = list(children)
+        self.properties = properties
+        self.name = ""
+        self.variables = {}  # of a group, or the parameters of a target, with their defaults
+        self.is_enabled = True
+        self.condition = self.before = self.after = None
+        self.values = []  # for the parameters of a called target: name, text, and perhaps a variable for the result
+        self.dependencies = []  # of a target: other targets with such values
+
+    def walk(self):
+        yield self
+        for child in self.children:
+            yield from child.walk()
+
+
+LANGUAGES = "JavaScript", "VBScript", "Python"
+
+
+class Text:
+    """Of letters and variables. The latter are in a list of their own."""
+
+    def __init__(self, *parts):
+        self.parts = parts
+
+    def __str__(self):
+        return "".join(f"%{part[0]}%" if isinstance(part, list) else part for part in self.parts)
+
+    def write(self, language):
+        read = {"JavaScript": "String({})", "VBScript": "CStr({})", "Python": "str(KWVariables.{})"}[language]
+        return {"VBScript": " & "}.get(language, " + ").join(
+            read.format(part[0]) if isinstance(part, list) else json.dumps(part) for part in self.parts)
+
+    def evaluate(self, scope):
+        return "".join(scope.get(part[0]) if isinstance(part, list) else part for part in self.parts)
+
+
+class Script:
+    """Statements are tuples: ("tell", names), ("set", name, text), ("flag", name, value) or ("throw",)."""
+
+    def __init__(self, language, *statements):
+        self.language, self.statements = language, statements
+
+    def __str__(self):
+        return "\n".join(line for name, *rest in self.statements
+                         for line in getattr(self, "write_" + name)(*rest))
+
+    def write_tell(self, names):
+        for name in names:
+            text = Text(f"~{name}=", [name]).write(self.language)
+            yield f"Action.Echo {text}" if self.language == "VBScript" else f"Action.Echo({text})"
+
+    def write_set(self, name, text):
+        yield f"{'KWVariables.' if self.language == 'Python' else ''}{name} = {text.write(self.language)}"
+
+    def write_flag(self, name, value):
+        yield f"{name} = {str(value).lower() if self.language == 'JavaScript' else value}"
+
+    def write_throw(self):
+        yield {"JavaScript": "throw new Error('no')", "VBScript": 'Err.Raise 5, "a", "no"',
+               "Python": "raise ValueError('no')"}[self.language]
+
+    def run(self, scope, step, flags=None):
+        for name, *rest in self.statements:
+            if name == "tell":
+                step.texts += [f"~{variable}={scope.get(variable)}".splitlines()[0] for variable in rest[0]]
+            elif name == "set":
+                scope.set(rest[0], rest[1].evaluate(scope))
+            elif name == "flag":
+                flags[rest[0]] = rest[1]
+            else:
+                raise Failure
+
+
+class Condition:
+    def __init__(self, language, text, is_equal, value):
+        self.language, self.text, self.is_equal, self.value = language, text, is_equal, value
+
+    def __str__(self):
+        operator = {"VBScript": ["<>", "="]}.get(self.language, ["!=", "=="])[self.is_equal]
+        return f"{self.text.write(self.language)} {operator} {json.dumps(self.value)}"
+
+    def evaluate(self, scope):
+        return (self.text.evaluate(scope) == self.value) == self.is_equal
+
+
+# What makes a run leave its place.
+
+class Failure(Exception):
+    def __init__(self, name=""):
+        super().__init__()
+        self.name = name  # of the action that has failed
+
+
+class RunStopped(Exception):
+    def __init__(self, result, name=""):
+        super().__init__()
+        self.result, self.name = result, name
+
+
+class TargetLeft(Exception):
+    pass
+
+
+class LoopLeft(Exception):
+    pass
+
+
+class FatalError(Exception):
+    """Ends a target past its try blocks."""
+
+    def __init__(self, name):
+        super().__init__()
+        self.name = name
+
+
+class Untried(Exception):
+    """The project is too large, or what is left of it makes no sense."""
+
+
+# The run.
+
+class Scope:
+    def __init__(self, variables, parent=None):
+        self.values = {name.lower(): value for name, value in variables.items()}
+        self.parent = parent
+
+    def find(self, name):
+        scope = self
+        while name.lower() not in scope.values:
+            scope = scope.parent
+            if not scope:
+                raise Untried
+        return scope.values
+
+    def get(self, name):
+        return str(self.find(name)[name.lower()])
+
+    def set(self, name, value):
+        if len(value) > LONGEST_TEXT:
+            raise Untried
+        self.find(name)[name.lower()] = value
+
+
+class Step:
+    def __init__(self, name, status="Completed"):
+        self.name = name
+        self.status = status
+        self.texts = []
+        self.steps = []
+
+    def get_lines(self, indent=""):
+        yield indent + " ".join([self.name, self.status, *self.texts])
+        for step in self.steps:
+            yield from step.get_lines(indent + "  ")
+
+
+def read_value(text):
+    """What a comparison takes it for."""
+    return int(text) if re.fullmatch(r"[+-]?\d+", text) else text
+
+
+def get_action_before(siblings, action, is_wanted):
+    place = siblings.index(action)
+    return next((other for other in reversed(siblings[:place]) if other.is_enabled and is_wanted(other)), None)
+
+
+def is_empty(target):
+    return all(action.kind == "comment" or not action.is_enabled for action in target.children)
+
+
+def is_parallel(action):
+    return action.kind == "group.parallel" and not action.properties.get("disableasync")
+
+
+class Interpreter:
+    def __init__(self, project):
+        self.project = project
+        self.targets = {target.name: target for target in project.children}
+        self.variables = Scope(project.variables)
+        self.count = 0
+        self.loops = 0  # around the current action
+        self.running = []  # the names of targets
+        self.is_async = False
+        self.has_run = set()  # the names of targets that others needed
+
+    def run(self):
+        """The steps, and how the run ends."""
+        top = Step("")
+        try:
+            self.run_with_dependencies(self.targets["Default"], [], self.variables, top)
+        except (Failure, RunStopped) as departure:
+            return top, f"Run failed: {', '.join(departure.name.split(SEPARATOR))}"
+        return top, "Run succeeded"
+
+    # Targets.
+
+    def get_dependencies(self, target, path=()):
+        """Those that others need first, as often as they are needed."""
+        for name, values in target.dependencies:
+            if name in (*path, target.name):
+                raise RecursionError
+            yield from self.get_dependencies(self.targets[name], (*path, target.name))
+            yield name, values
+
+    def run_with_dependencies(self, target, values, scope, parent):
+        try:
+            dependencies = list(self.get_dependencies(target))
+        except RecursionError:
+            dependencies = []
+        for name, others in dependencies:
+            if name not in self.has_run:
+                self.has_run.add(name)
+                try:
+                    self.run_target(self.targets[name], others, scope, parent)
+                except (Failure, RunStopped):
+                    self.has_run.remove(name)  # who needs it again tries again
+                    raise
+        self.run_target(target, values, scope, parent)
+
+    def run_target(self, target, values, caller, parent):
+        if any(name not in target.variables for name, _, __ in values):
+            raise Untried
+        if is_empty(target):
+            return
+        if len(self.running) > MOST_CALLS:
+            raise Untried
+        # A copy of it runs while it is at work, and knows what its caller knows.
+        is_copy = target.name in self.running or self.is_async
+        scope = Scope(target.variables, caller if is_copy else self.variables)
+        for name, text, _ in values:
+            scope.set(name, text.evaluate(caller))
+        step = Step(target.name, "")
+        parent.steps.append(step)
+        loops, self.loops = self.loops, 0
+        self.running.append(target.name)
+        try:
+            self.run_all(target.children, scope, step)
+        except TargetLeft:
+            pass
+        except RunStopped as stop:
+            if not stop.result:
+                raise
+        except FatalError as error:
+            raise Failure(error.name) from error
+        finally:
+            self.running.pop()
+            self.loops = loops
+        for name, _, variable in values:
+            if variable:
+                caller.set(variable, scope.get(name))
+
+    # Actions.
+
+    def run_all(self, actions, scope, parent):
+        for action in actions:
+            if action.kind == "block":
+                self.run_block(action, scope, parent)
+            elif action.is_enabled and action.kind != "comment":
+                self.run_action(action, actions, scope, parent)
+
+    def add_step(self, action, parent, status="Completed"):
+        self.count += 1
+        if self.count > MOST_STEPS:
+            raise Untried
+        step = Step(action.name, status)
+        parent.steps.append(step)
+        return step
+
+    def run_action(self, action, siblings, scope, parent):
+        """With its children, and again while it is a loop that goes on."""
+        state = {"siblings": siblings}
+        inner = scope
+        while True:
+            if action.kind in GROUPS:
+                inner = Scope(action.variables, scope)
+            step = self.add_step(action, parent)
+            if not self.run_step(action, inner, step, state) or is_parallel(action):
+                return
+            if action.kind not in LOOPS:
+                self.run_all(action.children, inner, step)
+                return
+            self.loops += 1
+            try:
+                self.run_all(action.children, inner, step)
+            except LoopLeft:
+                return
+            finally:
+                self.loops -= 1
+            if action.kind == "forloop" and self.is_over(action, inner, state):
+                return
+
+    def run_step(self, action, scope, step, state):
+        """Whether the children run."""
+        action.decision = action.has_failed = False
+        if action.condition and not action.condition.evaluate(scope):
+            step.status = "Skipped"
+            return False
+        flags = {"SkipAction": False}
+        ignores = action.properties.get("ignorefailure", False)
+        enters, failure, departure = False, None, None
+        try:
+            if action.before:
+                action.before.run(scope, step, flags)
+            if flags["SkipAction"]:
+                step.status = "Skipped"
+                return False
+            enters = self.work(action, scope, step, state)
+        except Failure as error:
+            failure = error
+        except (RunStopped, TargetLeft, LoopLeft) as error:
+            departure = error
+        is_stopped = isinstance(departure, RunStopped) and not departure.result
+        is_good = not failure and (not is_stopped or action.kind == "target.execute")
+        flags = {"ActionResult": is_good, "Continue": is_good and not is_stopped or ignores}
+        if action.after:
+            try:
+                action.after.run(scope, step, flags)
+            except Failure:
+                flags = {"ActionResult": False, "Continue": ignores}
+        if not flags["ActionResult"]:
+            self.count_error(scope, flags["Continue"])
+        if flags["ActionResult"] and not is_good:
+            flags["Continue"] = True
+            # A loop that has not begun has nothing to do, any other is where it was.
+            enters = action.kind not in ("forloop", "each") or "value" in state or "letters" in state
+        if not flags["Continue"]:
+            action.has_failed = True
+            step.status = "Error"
+            if action.kind in FLOW:
+                raise FatalError(action.name)
+            if isinstance(departure, RunStopped):
+                raise departure
+            raise Failure(failure and failure.name or action.name)
+        if not flags["ActionResult"]:
+            action.has_failed = True
+            step.status = "Error Ignored"
+        if action.kind == "actionlist.exit":
+            raise TargetLeft  # though it may have failed
+        if departure and flags["ActionResult"]:
+            raise departure
+        if action.kind == "forloop" and "value" in state:
+            enters = not self.is_over(action, scope, state)  # that script may have changed it
+        action.decision = enters and flags["ActionResult"]
+        return action.decision
+
+    @staticmethod
+    def count_error(scope, is_ignored):
+        for name in ["KWERRORCOUNT"] + ["KWIGNOREDERRORS"] * is_ignored:
+            scope.set(name, str(int(scope.get(name)) + 1))
+
+    def work(self, action, scope, step, state):
+        for attempt in range(action.properties.get("maxretryattempts", 0), -1, -1):
+            try:
+                enters = getattr(self, "do_" + action.kind.replace(".", "_"))(action, scope, step, state)
+            except Failure:
+                if not attempt:
+                    raise
+            else:
+                if not enters and action.kind not in LOOPS:
+                    step.status = "Skipped"
+                return enters
+        return None
+
+    # Try blocks.
+
+    def run_block(self, block, scope, parent):
+        members = {member.kind: member for member in block.children}
+        for _ in range(members["try"].properties.get("maxretryattempts", 0)):
+            departure, has_failed = self.run_members(members, scope, parent, True)
+            if not has_failed:
+                break
+        else:
+            departure, _ = self.run_members(members, scope, parent, False)
+        if departure:
+            raise departure
+
+    def run_members(self, members, scope, parent, can_retry):
+        """How the block is left, and whether it is to run again."""
+        departure = self.run_part(members["try"], scope, parent)
+        if isinstance(departure, Failure) and can_retry:
+            return None, True
+        if "catch" in members:
+            if isinstance(departure, Failure):
+                if "erroractionvariablename" in members["catch"].properties:
+                    scope.set(members["catch"].properties["erroractionvariablename"], departure.name)
+                departure = self.run_part(members["catch"], scope, parent)
+            elif departure is None:
+                self.add_step(members["catch"], parent, "Skipped")
+        if "finally" in members:
+            last = self.run_part(members["finally"], scope, parent)
+            if isinstance(last, Failure) and can_retry:
+                return None, True
+            departure = self.combine(departure, last)
+        self.add_step(members["end"], parent)
+        return departure, False
+
+    @staticmethod
+    def combine(earlier, later):
+        """What leaves a block after its Finally, which may have been left in a way of its own."""
+        if isinstance(earlier, RunStopped) and isinstance(later, Failure):
+            return RunStopped(False, later.name)
+        if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, (RunStopped, Failure)):
+            return earlier
+        return later or earlier
+
+    def run_part(self, member, scope, parent):
+        try:
+            self.run_all(member.children, scope, self.add_step(member, parent))
+        except (Failure, RunStopped, TargetLeft, LoopLeft) as departure:
+            return departure
+        return None
+
+    # Each does the work of an action, and tells whether its children run.
+
+    def do_group(self, *_):
+        return True
+
+    do_delay = do_while = do_group
+
+    def do_group_parallel(self, action, scope, step, _):
+        if any(child.kind in NO_BRANCHES for child in action.children):
+            raise Failure
+        if not is_parallel(action):
+            return True
+        names = []
+        is_stopped = False
+        former = self.is_async, self.has_run, self.loops
+        for child in action.children:
+            self.is_async, self.has_run, self.loops = True, set(), 0
+            try:
+                self.run_all([child], scope, step)
+            except (Failure, FatalError) as error:
+                names.append(error.name)
+            except RunStopped as stop:
+                if not stop.result:
+                    is_stopped = True
+                    names.append(stop.name)
+            except TargetLeft:
+                pass
+        self.is_async, self.has_run, self.loops = former
+        if is_stopped:
+            raise RunStopped(False, SEPARATOR.join(names))
+        if names:
+            raise Failure(SEPARATOR.join(names))
+        return True
+
+    def do_ifthen(self, action, scope, *_):
+        left, right = (read_value(side.evaluate(scope)) for side in (action.properties["left"], action.properties["right"]))
+        if isinstance(left, str) or isinstance(right, str):
+            left, right = (str(side).lower() for side in (left, right))
+        action.decision = (left == right) == (action.properties["operator"] == "=")
+        return action.decision
+
+    def do_if_prevfailed(self, action, _, __, state):
+        before = get_action_before(state["siblings"], action, lambda other: other.kind != "comment")
+        if not before:
+            raise Failure
+        action.decision = before.kind != "block" and before.has_failed
+        return action.decision
+
+    def do_choose(self, action, scope, *_):
+        action.decision = len(action.properties["text"].evaluate(scope)) % 2 == 1
+        return action.decision
+
+    def do_else(self, action, _, __, state):
+        if "switch" in state:
+            return not state["switch"].case_found
+        before = get_action_before(state["siblings"], action, lambda other: other.kind in DECISIONS)
+        if not before:
+            raise Failure
+        return not before.decision
+
+    def do_variable_set(self, action, scope, *_):
+        scope.set(action.properties["variablename"], action.properties["newvalue"].evaluate(scope))
+        return True
+
+    def do_variable_append(self, action, scope, *_):
+        name = action.properties["variablename"]
+        scope.set(name, scope.get(name) + action.properties["newvalue"].evaluate(scope))
+        return True
+
+    def do_work(self, action, scope, *_):
+        count = int(scope.get(action.properties["counter"])) + 1
+        scope.set(action.properties["counter"], str(count))
+        if count <= action.properties["failures"]:
+            raise Failure
+        return True
+
+    def do_raise(self, *_):
+        raise Failure
+
+    def do_loop_exit(self, *_):
+        raise LoopLeft if self.loops else Failure
+
+    def do_actionlist_exit(self, *_):
+        raise TargetLeft
+
+    def do_build_stop(self, action, *_):
+        raise RunStopped(action.properties["buildresult"], action.name)
+
+    def do_target_execute(self, action, scope, step, _):
+        self.run_with_dependencies(self.targets[action.properties["target"]], action.values, scope, step)
+        return True
+
+    # Loops.
+
+    def do_each(self, action, scope, _, state):
+        if "letters" not in state:
+            state["letters"] = list(action.properties["text"].evaluate(scope))
+        if not state["letters"]:
+            return False
+        scope.set(action.properties["variable"], state["letters"].pop(0))
+        return True
+
+    def do_forloop(self, action, scope, _, state):
+        """Steps that change the variable of the loop change its course."""
+        if "value" in state:
+            state["value"] = self.get_loop_value(action, scope, state) + action.properties["stepvalue"]
+        else:
+            state["value"] = action.properties["fromvalue"]
+        scope.set(action.properties["kwvariable"], str(state["value"]))
+        return not self.is_over(action, scope, state)
+
+    @staticmethod
+    def get_loop_value(action, scope, state):
+        value = read_value(scope.get(action.properties["kwvariable"]))
+        return value if isinstance(value, int) and abs(value) < 2**31 else state["value"]
+
+    def is_over(self, action, scope, state):
+        value, end = self.get_loop_value(action, scope, state), action.properties["tovalue"]
+        return value < end if action.properties["stepvalue"] < 0 else value > end
