@@ -409,8 +409,8 @@ static void PrintUsage(std::ostream& output) {
   });
 }
 
-/// The programs of a build have no terminal and go on without the host, so it must end them. The
-/// next signal ends the host itself, as an action may be beyond its reach.
+/// A run that is stopped has an end in the log, and what it leaves is saved. The next signal ends the
+/// host itself, as an action may be beyond its reach.
 static void ListenToSignals() {
   std::signal(SIGINT, [](int) {
     if (++Interrupts >= 2) std::signal(SIGINT, SIG_DFL);

@@ -1,0 +1,94 @@
+#include "Lumra/Platform/ProgramGuard.h"
+
+#include <fcntl.h>
+#include <limits.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "Lumra/Platform/Descriptors.h"
+#include "Lumra/Platform/SpawnSettings.h"
+
+namespace Lumra::ProgramGuard {
+
+/// A shell that goes on behind the back of the one that is started: a host that waits for all its
+/// children must not wait for this one. Each line has all sessions that are to end.
+static constexpr const char* Script = R"(cd /; exec 3<&0
+{ while read -r now <&3; do last=$now; done
+[ -z "$last" ] || kill -KILL $last; } </dev/null &)";
+
+namespace {
+
+struct TGuard {
+  void Tell();
+  void Start();
+
+  std::mutex Lock;
+  int Owner = 0;  // the process
+  std::set<int> Programs;
+  /// Both ends stay open here: without a reader, a line would end this process.
+  TDescriptor Input, Output;
+};
+
+}  // namespace
+
+void TGuard::Start() {
+  int ends[2];
+  if (pipe2(ends, O_CLOEXEC) != 0) return;
+  TDescriptor input(ends[0]), output(ends[1]);
+  fcntl(output.Get(), F_SETFL, O_NONBLOCK);
+  TSpawnSettings settings;
+  posix_spawn_file_actions_adddup2(&settings.Actions, input.Get(), STDIN_FILENO);
+  for (const int stream : {STDOUT_FILENO, STDERR_FILENO}) {
+    posix_spawn_file_actions_addopen(&settings.Actions, stream, "/dev/null", O_WRONLY, 0);
+  }
+  posix_spawn_file_actions_addclosefrom_np(&settings.Actions, 3);
+  const char* arguments[] = {"sh", "-c", Script, nullptr};
+  char* noVariables[] = {nullptr};
+  pid_t id;
+  if (posix_spawn(&id, "/bin/sh", &settings.Actions, &settings.Attributes,
+                  const_cast<char**>(arguments), noVariables) != 0) {
+    return;  // programs run without it too, and the next one tries again
+  }
+  waitpid(id, nullptr, 0);
+  Input = std::move(input);
+  Output = std::move(output);
+}
+
+void TGuard::Tell() {
+  if (!Output) Start();
+  std::string line;
+  for (const int id : Programs) {
+    const std::string session = " -" + std::to_string(id);
+    // A longer line could arrive in parts, of which one could name another session.
+    if (line.size() + session.size() < PIPE_BUF) line += session;
+  }
+  line += '\n';
+  // What a full pipe does not take stands in the next line too.
+  [[maybe_unused]] const ssize_t written = write(Output.Get(), line.data(), line.size());
+}
+
+static TGuard& Guard() {
+  static TGuard& guard = *new TGuard;  // threads may go on after main
+  return guard;
+}
+
+void Add(int id) {
+  const std::lock_guard lock(Guard().Lock);
+  if (std::exchange(Guard().Owner, getpid()) != getpid()) {  // this process was forked
+    Guard().Programs.clear();
+    Guard().Output = TDescriptor();
+  }
+  Guard().Programs.insert(id);
+  Guard().Tell();
+}
+
+void Remove(int id) {
+  const std::lock_guard lock(Guard().Lock);
+  if (Guard().Owner == getpid() && Guard().Programs.erase(id)) Guard().Tell();
+}
+
+}  // namespace Lumra::ProgramGuard

@@ -1,0 +1,55 @@
+#include <fcntl.h>
+#include <signal.h>
+
+#include "Lumra/Platform/Processes.h"
+#include "Tests/ForkedCall.h"
+
+namespace Lumra {
+namespace {
+
+/// Has an end as soon as no program writes to it any more.
+struct TOutputPipe {
+  TOutputPipe() {
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0) return;
+    Output = TDescriptor(ends[0]);
+    Input = TDescriptor(ends[1]);
+  }
+  bool IsReadyIn(int milliseconds) const {
+    return WaitForAny({TWaitable(Output.Get())}, milliseconds) == 0;
+  }
+
+  TDescriptor Output, Input;
+};
+
+/// With a program of its own, which has the pipe too.
+std::shared_ptr<TChildProcess> StartShell(const TOutputPipe& pipe) {
+  TCommand command;
+  command.Program = u"sh";
+  command.Arguments = {u"-c", u"sleep 99; :"};
+  command.Output = pipe.Input.Get();
+  return std::make_shared<TChildProcess>(command);
+}
+
+TEST(ProgramGuard, EndsWhatAKilledHostWasWaitingFor) {
+  TOutputPipe awaited, left;
+  const TForkedCall host([&] {
+    const auto program = StartShell(left);
+    TChildProcess::LeaveRunning(program);
+    const auto other = StartShell(awaited);
+    const int id = program->GetID();
+    write(left.Input.Get(), &id, sizeof id);
+    other->GetExitCode();
+  });
+  left.Input = TDescriptor();
+  awaited.Input = TDescriptor();
+  int id = 0;
+  ASSERT_EQ(read(left.Output.Get(), &id, sizeof id), int(sizeof id));
+  host.Kill();
+  EXPECT_TRUE(awaited.IsReadyIn(10'000));
+  EXPECT_FALSE(left.IsReadyIn(0));
+  kill(-id, SIGKILL);
+}
+
+}  // namespace
+}  // namespace Lumra
