@@ -37,7 +37,7 @@
 
 using namespace Lumra;
 
-static void PrintError(const TShownText& text) { std::cerr << ToUtf8(text) << std::endl; }
+static void PrintError(const TShownText& text) { std::cerr << ToSystem(text) << std::endl; }
 
 /// Hears on a thread of its own what a run tells.
 class TLogPrinter {
@@ -90,7 +90,7 @@ class TLogPrinter {
     std::erase(text, u'\r');
     PrintLine(text);
   }
-  void PrintLine(const String& text) { FOutput.Print(ToUtf8(text) + '\n'); }
+  void PrintLine(const String& text) { FOutput.Print(ToSystem(text) + '\n'); }
   void EndAction(const TCoreActionEndMessage& message) {
     const String id = message.ActionID;
     for (const TAction& action : FAtWork) {
@@ -143,7 +143,7 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     if (handled < Interrupts) {
       handled++ == 0 ? runner.Stop() : runner.TerminateAction();
       if (Interrupts == 1) {
-        std::cerr << "Stopping after " << ToUtf8(printer.ActionsAtWork.Get())
+        std::cerr << "Stopping after " << ToSystem(printer.ActionsAtWork.Get())
                   << ". Ctrl+C once more ends it at once." << std::endl;
       }
     }
@@ -174,9 +174,9 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     if (actions.empty() && errors.empty()) {
       actions = Interrupts > 0 ? u"it was stopped" : FromUtf8(failure);
     }
-    summary << "Run failed" << (actions.empty() ? "" : ": ") << ToUtf8(actions) << '\n';
+    summary << "Run failed" << (actions.empty() ? "" : ": ") << ToSystem(actions) << '\n';
     for (const StringView line : SplitStr(errors)) {
-      if (!line.empty()) summary << "  " << ToUtf8(line) << '\n';
+      if (!line.empty()) summary << "  " << ToSystem(line) << '\n';
     }
   }
   output.Print(summary.str());
@@ -405,12 +405,12 @@ static bool KeepWhatIsPersistent(IKWApplicationInstance& application) {
 static void PrintUsage(std::ostream& output) {
   CommandLine::TOptionsRegistry::PrintUsage([&](const String& line) {
     const bool isOption = line.starts_with(u" -");  // for which two are as good as one
-    output << (isOption ? " -" : "") << ToUtf8(line.substr(isOption)) << "\n";
+    output << (isOption ? " -" : "") << ToSystem(line.substr(isOption)) << "\n";
   });
 }
 
-/// A run that is stopped has an end in the log, and what it leaves is saved. The next signal ends the
-/// host itself, as an action may be beyond its reach.
+/// A run that is stopped has an end in the log, and what it leaves is saved. The next signal ends
+/// the host itself, as an action may be beyond its reach.
 static void ListenToSignals() {
   std::signal(SIGINT, [](int) {
     if (++Interrupts >= 2) std::signal(SIGINT, SIG_DFL);
@@ -455,7 +455,7 @@ static int RunHost(int count, char** values) {
     // Actions that need managed code fail, and say why. All others run without it.
   }
   AssignGlobalErrorReportingProcedure(
-      [](const String& message) { std::cerr << ToUtf8(message) << std::endl; });
+      [](const String& message) { std::cerr << ToSystem(message) << std::endl; });
   ComplaintsProc() = &RefuseProject;
   auto application = NewApplicationInstance(true);
   application->SetKWAPDefnNotFoundProc([](const String&) { return true; });

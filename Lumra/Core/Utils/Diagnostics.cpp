@@ -20,7 +20,7 @@ Ref<ILogger>& TDiagnostics::Log() {
 }
 
 void TDebugLogger::OutputDebugString(StringView text) {
-  std::fputs((ToUtf8(text) + "\n").c_str(), stderr);
+  std::fputs((ToSystem(text) + "\n").c_str(), stderr);
 }
 
 }  // namespace Lumra
