@@ -8,26 +8,41 @@
 #include <iostream>
 
 using namespace Lumra;
+using namespace std::chrono_literals;
+
+static constexpr auto Patience = 1s;
 
 TOutput::TOutput() : FWriter(u"Output", [this] { Write(); }) {}
 
 TOutput::~TOutput() {
-  FIsOver.Set();
+  {
+    const std::lock_guard lock(FLock);
+    FIsOver = true;
+    FHasChanged.notify_all();
+  }
   FWriter.Join();
 }
 
 void TOutput::Print(const std::string& text) {
   constexpr size_t Much = 1 << 20;
   std::unique_lock lock(FLock);
-  FHasRoom.wait(lock, [this] { return FText.size() < Much || FMustHurry.Wait(0); });
+  FHasChanged.wait(lock, [this] { return FText.size() < Much || FMustHurry.Wait(0); });
+  if (FText.empty()) FHasChanged.notify_all();
   FText += text;
-  FHasText.Set();
+}
+
+void TOutput::Flush() {
+  std::unique_lock lock(FLock);
+  FIsAwaited = true;
+  FHasChanged.notify_all();
+  FHasChanged.wait_for(lock, Patience, [this] { return FText.empty() && !FIsWriting; });
+  FIsAwaited = false;
 }
 
 void TOutput::Hurry() {
   FMustHurry.Set();
   const std::lock_guard lock(FLock);
-  FHasRoom.notify_all();
+  FHasChanged.notify_all();
 }
 
 bool TOutput::IsReaderGone() {
@@ -37,17 +52,18 @@ bool TOutput::IsReaderGone() {
 
 /// The body of the thread.
 void TOutput::Write() {
-  constexpr int Pause = 5;  // other lines follow closely
-  for (bool isOver = false, isLost = false; !isOver;) {
-    WaitForAny({FHasText, FIsOver});
-    isOver = FIsOver.Wait(Pause);
-    std::string text;
-    {
-      const std::lock_guard lock(FLock);
-      text.swap(FText);
-      FHasRoom.notify_all();
-    }
+  std::unique_lock lock(FLock);
+  for (bool isLost = false;;) {
+    FHasChanged.wait(lock, [this] { return !FText.empty() || FIsOver; });
+    FHasChanged.wait_for(lock, 5ms, [this] { return FIsAwaited || FIsOver; });  // others follow
+    if (FText.empty()) return;
+    const std::string text = std::exchange(FText, {});
+    FIsWriting = true;
+    lock.unlock();
     isLost = isLost || !WriteAll(text);
+    lock.lock();
+    FIsWriting = false;
+    FHasChanged.notify_all();
   }
 }
 
@@ -55,8 +71,8 @@ void TOutput::Write() {
 bool TOutput::WriteAll(std::string_view text) {
   const TWaitable stream(STDOUT_FILENO, true);
   while (!text.empty()) {
-    constexpr int Patience = 1000;
-    if (WaitForAny({stream, FMustHurry}) == 1 && WaitForAny({stream}, Patience) != 0) return false;
+    const bool mustHurry = WaitForAny({stream, FMustHurry}) == 1;
+    if (mustHurry && WaitForAny({stream}, Patience / 1ms) != 0) return false;
     // There is room for so much at least.
     const ssize_t written =
         write(STDOUT_FILENO, text.data(), std::min<size_t>(text.size(), PIPE_BUF));

@@ -16,6 +16,8 @@ class TOutput {
 
   /// Waits only while there is much that nobody has read yet.
   void Print(const std::string& text);
+  /// Lets the reader have what stands before an error, unless that takes long.
+  void Flush();
   /// From now on nothing waits long for a reader that has stopped.
   void Hurry();
   static bool IsReaderGone();
@@ -24,9 +26,10 @@ class TOutput {
   void Write();
   bool WriteAll(std::string_view text);
 
-  std::mutex FLock;
-  std::string FText;  // that is not written yet
-  std::condition_variable FHasRoom;
-  Lumra::TEvent FHasText, FMustHurry{Lumra::TEvent::Manual}, FIsOver{Lumra::TEvent::Manual};
+  std::mutex FLock;  // of all up to the event
+  std::condition_variable FHasChanged;
+  std::string FText;  // that nobody writes yet
+  bool FIsWriting = false, FIsAwaited = false, FIsOver = false;
+  Lumra::TEvent FMustHurry{Lumra::TEvent::Manual};
   Lumra::TThread FWriter;
 };

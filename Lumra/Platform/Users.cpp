@@ -19,7 +19,9 @@ TUser CurrentUser() {
   passwd* found = nullptr;
   char buffer[4096];
   getpwuid_r(geteuid(), &entry, buffer, sizeof buffer, &found);
-  if (!found) return {.Name = NumberToText(geteuid()), .ID = geteuid(), .GroupID = getegid()};
+  if (!found) {  // as in a container, where such a user is at home in "/"
+    return {NumberToText(geteuid()), u"/", u"/bin/sh", geteuid(), getegid()};
+  }
   return ToUser(*found);
 }
 
