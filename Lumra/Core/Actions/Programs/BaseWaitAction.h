@@ -12,9 +12,9 @@ struct EWaitException : Exception {
   using Exception::Exception;
 };
 
-/// The base of actions that wait until something is so. A descendant looks whether it is; the rest
-/// happens here: looking again and again, the limit of time, the scripts for both outcomes. After
-/// the limit the children are left out.
+/// The base for native packages whose actions wait until something is so. A descendant looks
+/// whether it is; the rest happens here: looking again and again, the limit of time, the scripts
+/// for both outcomes. After the limit the children are left out.
 class TBaseWaitAction : public TKWAction, public virtual IKWWaitAction {
  public:
   static void Describe(TDescription<TBaseWaitAction, TKWAction>& info);

@@ -6,8 +6,8 @@
 
 namespace Lumra {
 
-/// The base of actions that run one program. A descendant names it in GetExecutable and adds its
-/// arguments in GetCommandLine; what the program prints goes to the log.
+/// The base for native packages whose actions run one program. A descendant names it in
+/// GetExecutable and adds its arguments in GetCommandLine; what the program prints goes to the log.
 class TKWExecuteAbstractAction : public TKWMultiExecAction, public virtual IStdIOCallback {
  public:
   static void Describe(TDescription<TKWExecuteAbstractAction, TKWMultiExecAction>& info);
