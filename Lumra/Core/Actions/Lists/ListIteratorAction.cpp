@@ -36,6 +36,7 @@ void TStackQueueIteratorAction::Reset() {
 bool TStackQueueIteratorAction::Execute() {
   // Whoever has left the children on a way of his own begins a new loop.
   if (GetRunCount() != FNextRun) Reset();
+  FIsDone = true;  // whatever an output monitor makes of a failure
   if (FListName.empty()) throw EFailAction(u"The Stack/Queue name hasn't been set.");
   if (FKWVariable.empty() && !FVariableNotCompulsory) {
     throw EFailAction(u"The Variable name hasn't been set.");
@@ -47,7 +48,6 @@ bool TStackQueueIteratorAction::Execute() {
                                            TKWListObject::Category);
     if (!list) throw EFailAction(u"List object not found: " + FListName);
     if ((*list)->IsEmpty()) {
-      FIsDone = true;
       LogInfo(u"Stack/Queue is empty.");
       if (FFailIfNoIterations && FIterations == 0) {
         throw EFailAction(u"No iterations done and Fail if no Iterations is set.");
@@ -55,6 +55,7 @@ bool TStackQueueIteratorAction::Execute() {
       return true;
     }
     item = (*list)->Pop();
+    FIsDone = false;
   }
   ++FIterations;
   if (FExpandVariables) item = ExpandExpression(item, false);

@@ -115,6 +115,13 @@ TEST_F(ListActions, LoopOverTheItems) {
                   u"I Switch value: a", u"I Stack/Queue is empty."));
 }
 
+TEST_F(ListActions, EndTheLoopThatAnOutputMonitorLetsFail) {
+  EXPECT_THAT(LogOf(u"action.stack-queue.iterator; begin; kwvariable = V; action.outputmonitor; "
+                    u"begin; behaviour = mbSucceedIfNotFound; matchstring = x; end; "
+                    u"action.switch; begin; switchvalue = within; end; end; "),
+              testing::Not(testing::Contains(u"I Switch value: within")));
+}
+
 TEST(ListObject, WaitsForItems) {
   const auto list = New<TKWListObject>();
   EXPECT_EQ(MessageOf([&] { list->Pop(1); }),
