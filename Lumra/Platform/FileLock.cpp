@@ -26,6 +26,7 @@ std::unique_ptr<TFileLock> TFileLock::Take(StringView fileName) {
       const int error = errno;
       close(descriptor);
       if (error == EWOULDBLOCK) return nullptr;
+      unlink(path.c_str());  // nobody has it where there are no locks, as in some network folders
       throw EOSError(error, String(fileName) + u" : ");
     }
     if (IsStillThere(path, descriptor)) return std::make_unique<TFileLock>(fileName, descriptor);
