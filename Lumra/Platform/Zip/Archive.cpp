@@ -83,6 +83,10 @@ extern "C" void WriteToZip(const std::string& bytes, const std::string& name,
       content ? zip_file_add(archive.get(), name.c_str(), content.get(), ZIP_FL_ENC_UTF_8) : -1;
   if (index < 0) RaiseNotWritten(*zip_get_error(archive.get()));
   content.release();
+  // Else the same content would give another archive two seconds later, as an encrypted one does
+  // anyway.
+  constexpr int FirstDay = 1 << 5 | 1;  // of 1980, before which no archive has a date
+  if (password.empty()) zip_file_set_dostime(archive.get(), index, 0, FirstDay, 0);
   // The form of encryption that every program can read.
   if (!password.empty() &&
       zip_file_set_encryption(archive.get(), index, ZIP_EM_TRAD_PKWARE, password.c_str()) != 0) {

@@ -159,6 +159,12 @@ TEST_F(ProjectFile, HasAPasswordInAnArchiveOnlyIfTheProjectHasOne) {
   }
 }
 
+/// Else one that was saved again would look changed.
+TEST(ProjectArchive, DoesNotTellWhenItWasWritten) {
+  const std::string firstDay("\0\0\x21\0", 4);
+  EXPECT_EQ(WriteToZip("text", "project.kwp8", {}).substr(10, 4), firstDay);
+}
+
 /// A host that decides so runs no project of which something would be left out.
 TEST_F(ProjectFile, IsRefusedByAHostThatDoesNotKnowAllOfIt) {
   String told;
