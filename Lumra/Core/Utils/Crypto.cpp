@@ -34,11 +34,12 @@ String TCryptoUtils::DecryptString(TCryptoAlgorithm algorithm, StringView cipher
 }
 
 /// Of a few letters that were written as they are, Blowfish often makes such a text, and nobody has
-/// such a password.
+/// such a password, except for the line end or tab behind one that was pasted.
 static bool IsShortAndOdd(StringView text) {
   constexpr size_t Long = 10;
+  const StringView word = text.substr(0, text.find_last_not_of(u"\t\r\n") + 1);
   return text.size() < Long &&
-         std::ranges::any_of(text, [](char16_t c) { return c < u' ' || (c >= 0x7F && c < 0xA0); });
+         std::ranges::any_of(word, [](char16_t c) { return c < u' ' || (c >= 0x7F && c < 0xA0); });
 }
 
 String TCryptoUtils::ReadSecret(TCryptoAlgorithm algorithm, const String& stored) {
