@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Shows the folders of the library by floor. Each includes only what stands above it here; a circle
-ends this with 1."""
+"""Shows the folders of the library by floor. Each includes only what stands above it here. Ends with
+1 for a circle, and when the map in Lumra/Core/README.md has another order."""
 import collections
 import pathlib
 import re
@@ -24,6 +24,17 @@ for file in (root / "Lumra").rglob("*"):
         for name in re.findall('#include "(Lumra/.+)"', file.read_text()):
             includes[here].add(room(pathlib.Path(name)))
         includes[here].discard(here)
+
+# On the map, where the top comes first, each includes only what stands in its row or below that.
+rows = re.findall(r"^\| (`.+?) \|", (root / "Lumra/Core/README.md").read_text(), re.MULTILINE)
+places = {"Core/" + name: place for place, row in enumerate(rows) for name in re.findall(r"\w+", row)}
+places["Core/Interfaces"] = len(rows)
+for here in includes:
+    if here.startswith("Core/") and here not in places:
+        sys.exit(f"The map in Lumra/Core/README.md lacks {here}")
+    for there in includes[here] & places.keys():
+        if places[there] < places.get(here, len(rows)):
+            sys.exit(f"{here} includes {there}, which stands above it in Lumra/Core/README.md")
 
 floor = 0
 while includes:
