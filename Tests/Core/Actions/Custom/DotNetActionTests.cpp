@@ -94,7 +94,8 @@ TEST_F(DotNetAction, TellsWhereItsObjectHasFailed) {
                                         u"ICustomIteratorAction interface"));
   Load(u"Standard Action", u"Nobody");
   EXPECT_THAT(RunNet(u"x"), ElementsAre(u"E Error executing Action : Unable to create an instance "
-                                        u"of Acme.UserActions.Nobody"));
+                                        u"of Acme.UserActions.Nobody: The assembly "
+                                        u"ManagedActions has no such class"));
 }
 
 TEST_F(DotNetAction, UsesTheActionAndItsProject) {
