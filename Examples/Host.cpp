@@ -92,11 +92,11 @@ class TLogPrinter {
   }
   void PrintLine(const String& text) { FOutput.Print(ToSystem(text) + '\n'); }
   void EndAction(const TCoreActionEndMessage& message) {
-    const String id = message.ActionID;
+    const auto hasEnded = [&](const TAction& action) { return action.ID == message.ActionID; };
     for (const TAction& action : FAtWork) {
-      if (action.ID == id && message.ActionResult) Errors += action.Errors;
+      if (hasEnded(action) && message.ActionResult) Errors += action.Errors;
     }
-    std::erase_if(FAtWork, [&](const TAction& action) { return action.ID == id; });
+    std::erase_if(FAtWork, hasEnded);
     TellAtWork();
   }
   void TellAtWork() {
@@ -113,10 +113,11 @@ class TLogPrinter {
   const Ref<IMessageDispatcher> FDispatcher = TMessageDispatcherFactory::CreateDispatcher();
   /// Whose messages the reader expects, by its id. Of actions that run at the same time, another
   /// may speak: then its title comes again.
-  String FSpeaker;
+  TObjectID FSpeaker;
   std::map<String, String> FParallelTitles;
   struct TAction {
-    String ID, Title;
+    TObjectID ID;
+    String Title;
     int Errors = 0;
   };
   std::vector<TAction> FAtWork;

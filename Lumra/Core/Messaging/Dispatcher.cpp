@@ -24,7 +24,7 @@ class TMessageQueue {
     // What waits for a disabled target must not hold up those who post.
     const int waiting = int(FMessages.size());
     TMessagingControl::ChangeGlobalQueueDepth(value ? waiting : -waiting);
-    FHasChanged.notify_one();
+    FHasWork.notify_one();
   }
 
   TMessageTarget GetTarget() const {
@@ -60,14 +60,14 @@ class TMessageQueue {
   }
 
   void Add(const TPostedMessage& message) {
-    {
-      const std::lock_guard lock(FLock);
-      if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
-      FMessages.push_back(message);
-      TMessagingControl::ChangeGlobalQueueDepth(1);
-      if (FMessages.size() > 1 && !IsUrgent()) return;
-    }
-    FHasChanged.notify_one();
+    std::unique_lock lock(FLock);
+    if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
+    FMessages.push_back(message);
+    TMessagingControl::ChangeGlobalQueueDepth(1);
+    const bool isFirst = FMessages.size() == 1, isUrgent = IsUrgent();
+    lock.unlock();  // else the thread would wake and wait for that
+    if (isFirst) FHasWork.notify_one();
+    if (isUrgent) FHasUrgentWork.notify_one();
   }
 
   /// The body of the thread.
@@ -75,9 +75,9 @@ class TMessageQueue {
     TMessagingControl::NeverPushBackThisThread();
     std::unique_lock lock(FLock);
     for (;;) {
-      FHasChanged.wait(lock, [this] { return FIsOver || HasWork(); });
-      // Others follow closely, and to wake the thread for each costs more than to handle it.
-      FHasChanged.wait_for(lock, 1ms, [this] { return FIsOver || IsUrgent(); });
+      // More follows closely, and to wake the thread for each costs more than to handle it.
+      FHasUrgentWork.wait_for(lock, 1ms, [this] { return FIsOver || IsUrgent(); });
+      FHasWork.wait(lock, [this] { return FIsOver || HasWork(); });
       if (FIsOver) return;
       if (!FIsUI) {
         while (HasWork()) Deliver(lock);
@@ -95,18 +95,21 @@ class TMessageQueue {
   void End() {
     const std::lock_guard lock(FLock);
     FIsOver = true;
-    FHasChanged.notify_one();
+    FHasWork.notify_one();
+    FHasUrgentWork.notify_one();
   }
 
  private:
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
   bool HasWork() const { return !FMessages.empty() && IsDelivering(); }
-  /// Before those who post are held up, and when somebody waits for what nothing follows: the end
-  /// of a build, and the marks without an id that a target gets from its owner.
+  /// Before those who post are held up, by this queue or by several, and when somebody waits for
+  /// what nothing follows: the end of a build, and the marks without an id that a target gets from
+  /// its owner.
   bool IsUrgent() const {
     if (FMessages.empty()) return false;
     const uint32_t last = FMessages.back()->MsgID;
-    return FMessages.size() >= 40 || last == TCoreBuildEndMessage::Id || last == 0;
+    return FMessages.size() >= 40 || TMessagingControl::GetGlobalQueueDepth() >= 90 ||
+           last == TCoreBuildEndMessage::Id || last == 0;
   }
 
   /// Hands the first record to the target, and lets go of the lock meanwhile.
@@ -145,7 +148,7 @@ class TMessageQueue {
   std::atomic<bool> FIsEnabled = true;
 
   mutable std::mutex FLock;  // of all that follows
-  std::condition_variable FHasChanged;
+  std::condition_variable FHasWork, FHasUrgentWork;
   std::deque<TPostedMessage> FMessages;
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
