@@ -129,10 +129,12 @@ struct TSecretText : String {
 /// What people see. It has stars in place of the secrets that were in the text.
 struct TShownText : String {
   TShownText() = default;
-  template <std::convertible_to<StringView> T> TShownText(const T& text) : String(Hide(text)) {}
+  template <std::convertible_to<StringView> T>
+  TShownText(const T& text) : String(Hide(String(StringView(text)))) {}
+  TShownText(String&& text) : String(Hide(std::move(text))) {}
 
  private:
-  static String Hide(StringView text);
+  static String Hide(String text);
 };
 
 struct TVariableTypeHelper {

@@ -1,5 +1,6 @@
 #include "Lumra/Core/Utils/Passwords.h"
 
+#include <atomic>
 #include <charconv>
 #include <map>
 #include <set>
@@ -310,6 +311,8 @@ struct TKnownSecrets {
   std::shared_mutex Lock;
   TSecrets Latest, Former;
   size_t NewCount = 0;  // in the latest, without those that were taken along
+  /// Else no text needs the lock.
+  std::atomic<bool> HasAny = false;
 };
 
 TKnownSecrets& KnownSecrets() {
@@ -334,6 +337,7 @@ TSecretInUse KeepHidden(StringView secret) {
     known.NewCount = 0;
   }
   known.Latest.Add(text, use);
+  known.HasAny = true;
   ++known.NewCount;
   return use;
 }
@@ -342,14 +346,15 @@ void KeepLineHidden(StringView line) {
   TKnownSecrets& known = KnownSecrets();
   const std::lock_guard lock(known.Lock);
   known.Latest.AddLine(Trim(line));
+  known.HasAny = true;
 }
 
 String HidePasswords(String text) {
   TKnownSecrets& known = KnownSecrets();
+  if (!known.HasAny) return text;
   std::vector<bool> isSecret;
   {
     const std::shared_lock lock(known.Lock);
-    if (known.Latest.GetCount() == 0) return text;
     known.FindIn(text, TBareText(text), isSecret);
   }
   if (isSecret.empty()) return text;
@@ -366,11 +371,11 @@ String HidePasswords(String text) {
 
 String KeepPartsHidden(StringView lines) {
   TKnownSecrets& known = KnownSecrets();
+  if (!known.HasAny) return {};
   std::vector<bool> isSecret;
   size_t end = lines.size();
   {
     const std::shared_lock lock(known.Lock);
-    if (known.Latest.GetCount() == 0) return {};
     const TBareText bare(lines);
     known.FindIn(lines, bare, isSecret);
     end = std::min(known.Latest.FindCut(lines, bare), known.Former.FindCut(lines, bare));
@@ -388,7 +393,7 @@ String KeepPartsHidden(StringView lines) {
 
 void TSecretText::Tell() const { KeepHidden(*this); }
 
-String TShownText::Hide(StringView text) { return HidePasswords(String(text)); }
+String TShownText::Hide(String text) { return HidePasswords(std::move(text)); }
 
 void KeepHiddenIfMadeOf(StringView text, StringView result) {
   constexpr size_t Shortest = 6;
