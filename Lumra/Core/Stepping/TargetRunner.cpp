@@ -235,9 +235,16 @@ void TTargetRunner::SetNext(const Ref<IKWAction>& action) {
     FNextAction = action;
     FChosenAction = nullptr;
   }
-  FPlaces.clear();
-  for (auto member = action; member; member = member->GetParent()) FPlaces.emplace_back(member);
+  EnterPlace(action);
   FState->SetNextAction(action.Get());
+}
+
+/// Actions around it in which the run is already keep their places.
+void TTargetRunner::EnterPlace(const Ref<IKWAction>& action) {
+  const auto parent = action ? action->GetParent() : nullptr;
+  while (!FPlaces.empty() && FPlaces.back().Action != parent) FPlaces.pop_back();
+  if (parent && FPlaces.empty()) EnterPlace(parent);
+  if (action) FPlaces.emplace_back(action);
 }
 
 Ref<IKWAction> TTargetRunner::GetNextAction() const {

@@ -95,6 +95,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
 
   // The way on.
   void SetNext(const Ref<IKWAction>& action);
+  void EnterPlace(const Ref<IKWAction>& action);
   /// False, with a message, if an editor has moved or removed what is at work or comes next.
   bool CheckPlaces();
   bool WasDisabled() const;
@@ -118,7 +119,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   TEvent FCommandEvent;
   TActionWindow FWindow;
   Ref<IKWAction> FNextAction;
-  std::vector<TPlace> FPlaces;  // of the next action and all around it; people edit while it runs
+  std::vector<TPlace> FPlaces;  // of all around the next action, and of that; people edit meanwhile
   /// Others hold it to read the target and the next action, and the run to change them.
   mutable std::mutex FPlaceLock;
   Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one
