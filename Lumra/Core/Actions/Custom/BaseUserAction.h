@@ -175,7 +175,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   // While a program runs.
   TCustomActionContext* FProgramContext = nullptr;
   const TCustomProgram* FProgram = nullptr;
-  String FOutput;               // for a variable
+  String* FOutput = nullptr;    // for a variable
   Ref<TStringList> FCollected;  // until the program ends
 };
 

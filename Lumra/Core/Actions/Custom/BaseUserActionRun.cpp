@@ -153,13 +153,15 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
     if (!IsVariableDefined(variable)) throw EFailAction(u"Variable not defined : " + variable);
     SetVariable(variable, u"");  // what the last run has left goes
   }
+  String output;
   FProgramContext = &context;
   FProgram = &program;
+  FOutput = &output;
   FCollected = New<TStringList>();
   const TAtExit end([&] {
     FProgramContext = nullptr;
     FProgram = nullptr;
-    FOutput = {};
+    FOutput = nullptr;
     FCollected = nullptr;
   });
   const auto process = TProcess::NewProcess();
@@ -177,9 +179,8 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
     }
   }
   if (!variable.empty()) {
-    const Variant output = StringView(FOutput).substr(0, FOutput.find_last_not_of(u'\n') + 1);
-    FOutput = {};  // it may be long
-    SetVariable(variable, output);
+    output.resize(output.find_last_not_of(u'\n') + 1);
+    SetVariable(variable, std::move(output));
   }
   String message;
   CheckProcessCleanExit(*process, message);
@@ -190,8 +191,8 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
 void TKWBaseUserAction::KeepOutput(StringView line) {
   const String& variable = FProgramContext->OutputVariable;
   if (variable.empty()) return;
-  KeepLineHiddenFor(GetVariableNameSpace(), variable, FOutput.empty(), line);
-  FOutput.append(line) += u'\n';
+  KeepLineHiddenFor(GetVariableNameSpace(), variable, FOutput->empty(), line);
+  FOutput->append(line) += u'\n';
 }
 
 void TKWBaseUserAction::AddLines(const String& text, TOutputKind kind) {
