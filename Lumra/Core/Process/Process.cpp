@@ -43,7 +43,9 @@ class TOutput {
     if (!FLines) return;
     FLines = 0;
     FLastDelivery = TTime::clock::now();
-    FCutSecret = KeepPartsHidden(FCutSecret + FText).append(LineBreak);
+    FCutSecret = KeepPartsHidden(FCutSecret + FText);
+    if (FIsKilled) KeepLineHidden(FCutSecret);
+    FCutSecret += LineBreak;
     FDeliver(FText);
     FText.clear();
   }
@@ -52,8 +54,8 @@ class TOutput {
   }
   /// The program may have been killed in the middle of a line.
   void ShutDown(bool isKilled) {
+    FIsKilled = isKilled;
     FReader.ShutDown();
-    if (isKilled) KeepLineHidden(KeepPartsHidden(FCutSecret + FText));
     Deliver();
   }
 
@@ -72,6 +74,7 @@ class TOutput {
   const TDeliverProc FDeliver;
   String FText;
   String FCutSecret;  // the beginning of one, with which the text before has ended
+  bool FIsKilled = false;
   int FLines = 0;
   TTime FLastDelivery;
 };
