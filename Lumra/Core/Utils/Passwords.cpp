@@ -306,6 +306,11 @@ struct TKnownSecrets {
   void FindIn(StringView text, const TBareText& bare, std::vector<bool>& isSecret) const {
     Latest.FindIn(text, bare, isSecret);
     if (Former.GetCount() > 0) Former.FindIn(text, bare, isSecret);
+    // "%256A" is a "j" that was escaped twice, or a percent sign before a secret with "6A".
+    constexpr StringView Percent = u"%25", Blanks = u"   ";
+    if (text.find(Percent) == text.npos) return;
+    const String once = FastReplace(text, Percent, Blanks);
+    FindIn(once, TBareText(once), isSecret);
   }
 
   std::shared_mutex Lock;

@@ -130,6 +130,7 @@ TEST(Passwords, AreHiddenInEachSpelling) {
 TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"glsa_85Z5IVg8AW7VsLzpijgiNoeT2DBB");
   KeepHidden(u"swordfish-73");
+  KeepHidden(u"6AvkCh0uG2Q2Z8");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"Unexpected \"glsa_85Z5IVg8AW7VsL...\"", u"Unexpected \"*****...\""},
@@ -137,6 +138,7 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
                {u"no number: 'glsa_85Z5IVg8AW7VsL", u"no number: '*****"},
                {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
                {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
+               {u"5%256AvkCh0uG2Q2Z8", u"5%25*****"},
                {u"glsa_85Z5", u"glsa_85Z5"},
                {u"'swordfish' and 'swordfish-7'", u"'swordfish' and '*****'"}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
