@@ -2,6 +2,7 @@
 
 #include <limits.h>
 #include <poll.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -46,6 +47,9 @@ void TOutput::Hurry() {
 }
 
 bool TOutput::IsReaderGone() {
+  struct stat status;
+  // Of a terminal SIGHUP tells, unless the host is to go on without it.
+  if (fstat(STDOUT_FILENO, &status) != 0 || S_ISCHR(status.st_mode)) return false;
   pollfd output{STDOUT_FILENO, 0, 0};
   return poll(&output, 1, 0) > 0 && output.revents & (POLLERR | POLLHUP);
 }
