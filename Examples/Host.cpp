@@ -464,9 +464,12 @@ static int RunHost(int count, char** values) {
   application->SetKWAPDefnNotFoundProc([](const String&) { return true; });
   String targetID;
   try {
-    for (const String& log : arguments.Logs) RemoveOldLog(log);
-    const String file =
-        FromSystem((std::filesystem::current_path() / ToSystem(arguments.File)).native());
+    const auto startFolder = std::filesystem::current_path();  // which a script may change
+    const auto getPath = [&](const String& name) {
+      return FromSystem((startFolder / ToSystem(name)).native());
+    };
+    for (String& log : arguments.Logs) RemoveOldLog(log = getPath(log));
+    const String file = getPath(arguments.File);
     LoadPackages(file);
     if (!arguments.Types.empty()) {
       PrintTypes(SameText(arguments.Types, u"all") ? StringView() : arguments.Types);

@@ -53,7 +53,8 @@ void TGuard::Start() {
                   const_cast<char**>(arguments), noVariables) != 0) {
     return;  // programs run without it too, and the next one tries again
   }
-  waitpid(id, nullptr, 0);
+  while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
+  }
   Input = std::move(input);
   Output = std::move(output);
 }
