@@ -28,7 +28,7 @@ class IOptionDefinition : public virtual IInterface {
   virtual bool GetIsUnnamed() const = 0;
 };
 
-/// The other side of every option.
+/// What the parser does with an option.
 class IOptionDefInvoke : public virtual IInterface {
  public:
   /// Stores the value. The user is told the message of what it throws, and the value.

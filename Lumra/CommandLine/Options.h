@@ -21,7 +21,7 @@ class ICommandDefinition : public virtual IInterface {
   /// These, and then the others.
   virtual TOptions GetAllRegisteredOptions() const = 0;
   virtual const String& GetName() const = 0;
-  /// Only shown.
+  /// Another name. It is shown, but not understood.
   virtual const String& GetAlias() const = 0;
   virtual const String& GetDescription() const = 0;
   virtual const String& GetHelpText() const = 0;
@@ -35,7 +35,7 @@ class ICommandDefinition : public virtual IInterface {
   /// By the long name or the short one.
   virtual bool TryGetOption(StringView name, Ref<IOptionDefinition>& option) const = 0;
   bool HasOption(StringView name) const;
-  /// Leaves the examples.
+  /// Removes the options, but not the examples.
   virtual void Clear() = 0;
   // Ordered by long name, with the positional parameters among them.
   void EmumerateCommandOptions(const TConstProc<String, String, String>& call) const;
@@ -115,7 +115,7 @@ struct TOptionsRegistry {
   static void EmumerateCommandOptions(StringView command,
                                       const TConstProc<Ref<IOptionDefinition>>& call);
 
-  // Each line of help is a call.
+  // These call back with each line of the help.
   static void PrintUsage(StringView command, const TConstProc<String>& print);
   static void PrintUsage(ICommandDefinition& command, const TConstProc<String>& print);
   /// What the program can do. Without commands, the line that begins with "Usage" can be left out.

@@ -47,7 +47,7 @@ class TCommandLineParser {
   const Ref<ICommandDefinition> FGlobal = TOptionsRegistry::GetDefaultCommand().GetCommand();
   Ref<ICommandDefinition> FCurrent = FGlobal;
   size_t FUnnamedIndex = 0;
-  /// Each names the next.
+  /// The files of options that are being read. Each names the next.
   std::vector<String> FOpenFiles;
 };
 

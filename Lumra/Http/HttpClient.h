@@ -67,7 +67,7 @@ class THttpClient : public TWeakReferencedObject {
                             const Ref<ICancellationToken>& token = {}) {
     return Send(THttpMethod::DELETE, request, token);
   }
-  /// With the method of the request.
+  /// Uses the method that the request has.
   Ref<THttpResponse> Send(const Ref<TRequest>& request, const Ref<ICancellationToken>& token = {});
 
   THttpClientSettings Settings;

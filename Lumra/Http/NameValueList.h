@@ -33,7 +33,7 @@ class TNameValueList {
       Add(name, value);
     }
   }
-  /// Beside others of the name.
+  /// Keeps others that have the name.
   void Add(StringView name, StringView value) { FEntries.push_back({String(name), String(value)}); }
 
  private:

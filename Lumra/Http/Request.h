@@ -63,7 +63,7 @@ class TRequest : public TWeakReferencedObject {
   /// Makes a form of several parts without files too.
   Ref<TRequest> ForceFormData(bool value = true);
 
-  /// The path.
+  /// The path in the address.
   String GetResource() const { return Uri.GetAbsolutePath(); }
   void SetResource(StringView path) { Uri.Path = path.substr(path.starts_with(u'/')); }
   /// What the server gets to see of the address.

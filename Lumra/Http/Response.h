@@ -41,7 +41,7 @@ class THttpResponse : public TWeakReferencedObject {
   /// Without a file name, that of the server serves. EArgumentException when there is none.
   void SaveTo(StringView directory, StringView fileName = {}) const;
 
-  // For the client.
+  // The client fills the response by these.
   void SetStatusCode(int statusCode);
   void SetHeaders(StringView lines);
   void SetMaxResponseSize(uint64_t size) { FMaxResponseSize = size; }

@@ -43,9 +43,10 @@ class TTransport {
   TTransport(const TTransport&) = delete;
   ~TTransport();
 
-  /// On a thread of its own. The error that ended the exchange, or heNone.
+  /// Needs a thread of its own until the exchange is over. Gives the error that ended it, or
+  /// heNone.
   unsigned Run(TExchange& exchange);
-  /// From any other. Later it does nothing.
+  /// Ends an exchange that runs on another thread. Once that is over, it does nothing.
   void Cancel(TExchange& exchange);
 
  private:

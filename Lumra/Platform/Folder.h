@@ -32,7 +32,7 @@ class TFolder {
   TFolder(const TFolder&) = delete;
   ~TFolder();
 
-  /// In no order, without "." and "..".
+  /// Gives the entries in no order, without "." and "..".
   std::vector<TEntry> Read();
   /// Of what a link leads to, or of the link itself if that is nothing.
   TFileStatus GetStatus(const std::string& name) const;

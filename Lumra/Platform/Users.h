@@ -10,7 +10,7 @@ struct TUser {
   String Shell;
   unsigned ID = 0, GroupID = 0;
 };
-/// Whose rights this process has.
+/// The user whose rights this process has.
 TUser CurrentUser();
 /// Whether it also has those of a group.
 bool IsInGroup(StringView name);

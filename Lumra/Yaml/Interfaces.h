@@ -304,10 +304,10 @@ class TYAMLEmitOptions : public TWeakReferencedObject {
   void SetEmitTagDirectives(bool value) { FSettings.EmitTagDirectives = value; }
   bool GetEmitYAMLDirective() const { return FSettings.EmitYAMLDirective; }
   void SetEmitYAMLDirective(bool value) { FSettings.EmitYAMLDirective = value; }
-  /// Of JSON.
+  /// Whether JSON is written with line breaks and indentation.
   bool GetPrettyPrint() const { return FSettings.PrettyPrint; }
   void SetPrettyPrint(bool value) { FSettings.PrettyPrint = value; }
-  /// Of texts with several lines.
+  /// How texts with several lines are written.
   TYAMLBlockScalarStyle GetBlockScalarStyle() const { return FSettings.BlockScalarStyle; }
   void SetBlockScalarStyle(TYAMLBlockScalarStyle value) { FSettings.BlockScalarStyle = value; }
   TYAMLBlockChompingIndicator GetBlockChompingIndicator() const { return FSettings.BlockChomping; }
@@ -377,7 +377,7 @@ class TYAMLTagDirective {
 class IYAMLDocument : public virtual IInterface {
  public:
   virtual TYAMLVersionDirective GetVersion() const = 0;
-  /// The document's own.
+  /// How the document is written. Each has options of its own.
   virtual Ref<TYAMLEmitOptions> GetOptions() const = 0;
   virtual Ref<IYAMLValue> GetRoot() const = 0;
   virtual std::vector<TYAMLTagDirective>& GetTagDirectives() = 0;

@@ -61,7 +61,7 @@ class TYAMLLexer {
   int GetColumn(const char16_t* at) const { return int(at - FLineStart) + 1; }
 
   void SkipSpace();
-  /// Over CR, LF or both.
+  /// Steps over CR, LF or both.
   void SkipLineBreak();
   size_t SkipLineBreaks();
   void SkipBlanks() {

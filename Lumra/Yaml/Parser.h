@@ -14,9 +14,9 @@ class TYAMLParser {
   /// The text must outlive the parser, but not the documents.
   TYAMLParser(StringView text, const TYAMLParserOptions& options);
 
-  /// The first document.
+  /// Reads the first document.
   Ref<IYAMLDocument> Parse();
-  /// All of them. An empty text is one with a null.
+  /// Reads all of them. An empty text is one with a null.
   std::vector<Ref<IYAMLDocument>> ParseAll();
 
  private:

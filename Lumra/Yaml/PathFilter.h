@@ -18,7 +18,7 @@ class TPathReader {
   char16_t Peek(size_t offset = 0) const { return offset < FRest.size() ? FRest[offset] : u'\0'; }
   bool Skip(StringView text);
   void SkipWhitespace();
-  /// Up to one of the characters, or the end.
+  /// Reads up to one of the characters, or to the end.
   StringView ReadUntil(StringView stops);
   template <class F> StringView ReadWhile(F isPart) {
     const auto end = std::find_if_not(FRest.begin(), FRest.end(), isPart);

@@ -19,7 +19,7 @@ void JSWeakRelease(JSContextGroupRef, JSWeakRef);
 /// reason. By then the script has ended, and whatever it had put off as well.
 void JSGlobalContextSetUnhandledRejectionCallback(JSGlobalContextRef, JSObjectRef function,
                                                   JSValueRef* thrown);
-/// Before all else.
+/// Has to be called before all else.
 bool JSConfigureSignalForGC(int signal);
 /// Else it would also collect on a thread with an event loop, while the script is elsewhere.
 void JSDisableGCTimer();

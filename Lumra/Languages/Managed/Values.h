@@ -10,7 +10,7 @@ namespace Lumra {
 /// An object of the program that stands for one of managed code.
 class IManagedHandle : public virtual IInterface {
  public:
-  /// 0 in another domain.
+  /// By which the domain knows the object; 0 if that belongs to another one.
   virtual uint32_t GetHandle(const IManagedDomain& domain) const = 0;
 };
 

@@ -36,7 +36,7 @@ class TPythonObject {
 
 /// An error that Python still has.
 struct TPythonError {};
-/// Its text. Python forgets it.
+/// Gives the text of that error, and lets Python forget it.
 String TakeError();
 
 /// The result of a function of the library, or TPythonError if that has failed.

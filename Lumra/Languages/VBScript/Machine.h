@@ -112,7 +112,7 @@ class TMachine {
                ? *cell.Target
                : ReadElsewhere(cell, buffer);
   }
-  /// For a temporary its only use.
+  /// Gives the value of an operand. That of a temporary is moved out, since it is used only once.
   TValue Take(int operand);
   void Write(int operand, TValue&& value) {
     TValue& cell = Cell(operand);

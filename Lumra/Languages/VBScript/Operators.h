@@ -4,7 +4,7 @@
 
 namespace Lumra::VBScript {
 
-// Of values that are no objects.
+// The operators for values that are no objects.
 
 TValue Operate(TOp op, const TValue& a, const TValue& b);
 TValue Negate(const TValue& value);

@@ -79,7 +79,7 @@ struct TToken {
   /// For words that have a meaning only in some places.
   bool Is(StringView name) const { return Kind == TTokenKind::Name && SameText(Text, name); }
   bool IsName() const { return Kind == TTokenKind::Name && Word == TWord::None; }
-  /// Of a line, or a colon.
+  /// Whether a statement ends here: the line does, or there is a colon.
   bool IsEnd() const { return Kind >= TTokenKind::EndOfLine || Is(u':'); }
 };
 

@@ -135,7 +135,7 @@ struct TText {
 /// Is copied when it is written while others hold it.
 struct TArray {
   TArray() = default;
-  /// Of the elements of another, which stays.
+  /// Copies the elements of another.
   TArray(const TArray& other) : Sizes(other.Sizes), Elements(other.Elements) {}
   /// Error when it would be too large.
   explicit TArray(const std::vector<int>& sizes) : Sizes(sizes) { Grow(CountOf(sizes)); }
