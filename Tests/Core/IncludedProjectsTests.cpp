@@ -149,6 +149,19 @@ TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {
                                             u"included project"));
 }
 
+TEST_F(IncludedProjects, GiveTheirOwnValuesToWhatTheyNeed) {
+  Write(u"B.kwp8", {u"Kind"}, u"",
+        u"target; begin; name = Build; targetid = T2; target.args; begin; target.arg; begin; "
+        u"name = What; end; end; rootaction; begin; " +
+            Say(u"%What%") +
+            u"end; end; target; begin; name = All; target.dependencies; begin; target.dependency; "
+            u"begin; targetid = T2; target.argvalue; begin; variablename = What; value = %Kind%; "
+            u"end; end; end; end; ");
+  Write(u"A.kwp8", {},
+        Include(u"B.kwp8", u"sharehostvariablenamespace = false; runactionlist = All; "));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"Kind"));
+}
+
 TEST_F(IncludedProjects, EndWithoutTheOthers) {
   const struct {
     const char* Name;

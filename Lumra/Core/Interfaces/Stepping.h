@@ -92,8 +92,10 @@ struct TTargetCall {
   Ref<ITarget> Target;
   /// None if the host itself calls.
   Ref<IKWAction> Caller;
-  /// Those of the caller. They serve to expand the values and take the results.
+  /// What the values refer to, also those for dependencies, and where the results go.
   Ref<IVariableNameSpace> Variables;
+  /// Where they go instead, from another project.
+  Ref<IVariableNameSpace> VariablesForResults;
   /// None for the defaults.
   Ref<ITargetParamValueList> ParamValues;
   // New ones begin where there is none.

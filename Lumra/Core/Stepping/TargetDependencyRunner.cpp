@@ -169,17 +169,18 @@ bool TTargetDependencyRunner::ReadParameters(const ITarget& target,
   const auto check = [](const Ref<IVariable>& variable, const String& name, const String& owner) {
     if (!variable) throw Exception(Format(MissingVariable, name, owner));
   };
+  const auto& variables = FCall.VariablesForResults ? FCall.VariablesForResults : FCall.Variables;
   bool isComplete = true;
   for (const auto& value : values.ToList()) {
     const String name = value->GetOutVariableName();
     if (name.empty()) continue;
     try {
-      if (!FCall.Variables) throw Exception(u"Failed to retrieve the Target runners namespace.");
+      if (!variables) throw Exception(u"Failed to retrieve the Target runners namespace.");
       const auto source = parameters->GetVariable(value->GetVariableName());
       check(source, value->GetVariableName(), target.GetListName());
-      const auto variable = FCall.Variables->ResolveVariable(name);
-      check(variable, name, FCall.Variables->GetName());
-      FCall.Variables->SetVariableValue(name, source->GetAsVariant());
+      const auto variable = variables->ResolveVariable(name);
+      check(variable, name, variables->GetName());
+      variables->SetVariableValue(name, source->GetAsVariant());
       const String text = variable->GetIsPassword()        ? u"*****"
                           : variable->CanConvertToString() ? variable->GetAsString()
                                                            : u"_UnableToConvert_";

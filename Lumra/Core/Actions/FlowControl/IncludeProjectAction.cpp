@@ -387,7 +387,8 @@ bool TIncludeProjectAction::TInclusion::Run() {
   const auto state = FAction.CallTarget({.Application = FApplication,
                                          .Project = FProject,
                                          .Target = target,
-                                         .Variables = FHostVariables,
+                                         .Variables = FVariables,
+                                         .VariablesForResults = FHostVariables,
                                          .ParamValues = FValues,
                                          .EnableBreakPoints = FIsSteppingInto});
   FApplication->SetEntryActionListID(entry);
