@@ -1,19 +1,28 @@
 """What must come of a project: its steps in their order, each with its status and what it tells, and the end.
 The interpreter follows the tree of actions as a reader does. It knows no next action, as the engine does."""
 
+import dataclasses
 import json
 import re
 
 MOST_STEPS, MOST_CALLS, LONGEST_TEXT = 300, 30, 1000  # of a run; others are not tried
+COUNTS = ["KWERRORCOUNT", "KWIGNOREDERRORS", "KWBUILDERRORS", "KWIGNOREDBUILDERRORS"]
 GROUPS = "group", "group.parallel"
 NO_BRANCHES = "block", "else", "actionlist.exit"  # directly in a parallel group
 SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
-LOOPS = "forloop", "while", "each"
+LOOPS = "forloop", "while", "each", "stack-queue.iterator"
 DECISIONS = "ifthen", "if.prevfailed", "choose"
 FLOW = "else", "case", "if.prevfailed"  # a failure of these ends the target
 
 
 # What a project holds.
+
+@dataclasses.dataclass
+class Variable:
+    default: str  # or a Text, if it is a macro
+    kind: str = "btVariant"
+    is_kept: bool = False  # from one run to the next
+
 
 class Action:
     """A step with its children. `kind` is its name in files without "action.", "block" for the members of a
@@ -24,15 +33,17 @@ class Action:
         self.children = list(children)
         self.properties = properties
         self.name = ""
-        self.variables = {}  # of a group, or the parameters of a target, with their defaults
+        self.variables = {}  # of a project, a group, or as parameters of a target
+        self.parts = []  # projects that this one includes
         self.is_enabled = True
         self.condition = self.before = self.after = None
+        self.switch_value = None  # with which a Case compares its own
         self.values = []  # for the parameters of a called target: name, text, and perhaps a variable for the result
         self.dependencies = []  # of a target: other targets with such values
 
     def walk(self):
         yield self
-        for child in self.children:
+        for child in self.children + self.parts:
             yield from child.walk()
 
 
@@ -53,8 +64,8 @@ class Text:
         return {"VBScript": " & "}.get(language, " + ").join(
             read.format(part[0]) if isinstance(part, list) else json.dumps(part) for part in self.parts)
 
-    def evaluate(self, scope):
-        return "".join(scope.get(part[0]) if isinstance(part, list) else part for part in self.parts)
+    def evaluate(self, scope, is_in_script=False):
+        return "".join(scope.get(part[0], is_in_script) if isinstance(part, list) else part for part in self.parts)
 
 
 class Script:
@@ -87,7 +98,7 @@ class Script:
             if name == "tell":
                 step.texts += [f"~{variable}={scope.get(variable)}".splitlines()[0] for variable in rest[0]]
             elif name == "set":
-                scope.set(rest[0], rest[1].evaluate(scope))
+                scope.set(rest[0], rest[1].evaluate(scope, True))
             elif name == "flag":
                 flags[rest[0]] = rest[1]
             else:
@@ -103,7 +114,7 @@ class Condition:
         return f"{self.text.write(self.language)} {operator} {json.dumps(self.value)}"
 
     def evaluate(self, scope):
-        return (self.text.evaluate(scope) == self.value) == self.is_equal
+        return (self.text.evaluate(scope, True) == self.value) == self.is_equal
 
 
 # What makes a run leave its place.
@@ -144,24 +155,34 @@ class Untried(Exception):
 
 class Scope:
     def __init__(self, variables, parent=None):
-        self.values = {name.lower(): value for name, value in variables.items()}
+        self.variables = variables
+        self.values = {name: variable.default for name, variable in variables.items()}
         self.parent = parent
 
     def find(self, name):
         scope = self
-        while name.lower() not in scope.values:
+        while scope and name not in scope.values:
             scope = scope.parent
-            if not scope:
-                raise Untried
-        return scope.values
+        return scope
 
-    def get(self, name):
-        return str(self.find(name)[name.lower()])
+    def get(self, name, is_in_script=True):
+        """A reference in a text reads a macro as if its text stood there."""
+        scope = self.find(name)
+        if not scope:
+            raise Untried
+        value = scope.values[name]
+        return value.evaluate(scope if is_in_script else self) if isinstance(value, Text) else value
 
     def set(self, name, value):
-        if len(value) > LONGEST_TEXT:
+        scope = self.find(name)
+        if not scope or len(value) > LONGEST_TEXT:
             raise Untried
-        self.find(name)[name.lower()] = value
+        if scope.variables[name].kind == "btInteger":
+            if not isinstance(read_value(value), int):
+                raise Failure
+            value = str(int(value))
+        if not isinstance(scope.values[name], Text):  # a macro stays what it is
+            scope.values[name] = value
 
 
 class Step:
@@ -179,7 +200,9 @@ class Step:
 
 def read_value(text):
     """What a comparison takes it for."""
-    return int(text) if re.fullmatch(r"[+-]?\d+", text) else text
+    if not re.fullmatch(r"[+-]?\d+", text):
+        return text
+    return int(text) if abs(int(text)) < 2**63 else float(text)
 
 
 def get_action_before(siblings, action, is_wanted):
@@ -187,8 +210,8 @@ def get_action_before(siblings, action, is_wanted):
     return next((other for other in reversed(siblings[:place]) if other.is_enabled and is_wanted(other)), None)
 
 
-def is_empty(target):
-    return all(action.kind == "comment" or not action.is_enabled for action in target.children)
+def is_empty(parent):
+    return all(action.kind == "comment" or not action.is_enabled for action in parent.children)
 
 
 def is_parallel(action):
@@ -196,24 +219,40 @@ def is_parallel(action):
 
 
 class Interpreter:
-    def __init__(self, project):
-        self.project = project
-        self.targets = {target.name: target for target in project.children}
-        self.variables = Scope(project.variables)
+    def __init__(self, project, kept=None):
+        self.parts = {part.name: part for part in project.parts}
+        self.enter_project(project, Scope(project.variables, Scope(dict.fromkeys(COUNTS, Variable("0")))))
+        self.variables.values |= kept or {}
+        self.lists = {action.properties["listname"]: [] for action in project.walk()
+                      if action.kind == "stack-queue.define"}
         self.count = 0
         self.loops = 0  # around the current action
         self.running = []  # the names of targets
         self.is_async = False
         self.has_run = set()  # the names of targets that others needed
 
+    def enter_project(self, project, variables):
+        self.project, self.variables = project, variables
+        for name in project.variables:
+            variables.get(name)  # a macro may refer to what is not there
+        self.targets = {target.name: target for target in project.children}
+
+    def get_kept(self):
+        return {name: self.variables.values[name] for name, variable in self.project.variables.items()
+                if variable.is_kept}
+
     def run(self):
-        """The steps, and how the run ends."""
+        """The steps as lines, and how the run ends."""
         top = Step("")
+        end, status = "Run succeeded", 0
+        start = self.targets["Default"]
+        if is_empty(start) and not start.dependencies:
+            raise Untried
         try:
-            self.run_with_dependencies(self.targets["Default"], [], self.variables, top)
+            self.run_with_dependencies(start, [], self.variables, top)
         except (Failure, RunStopped) as departure:
-            return top, f"Run failed: {', '.join(departure.name.split(SEPARATOR))}"
-        return top, "Run succeeded"
+            end, status = f"Run failed: {', '.join(departure.name.split(SEPARATOR))}", 1
+        return [line for step in top.steps for line in step.get_lines()] + [end, f"Exit status {status}"]
 
     # Targets.
 
@@ -226,6 +265,7 @@ class Interpreter:
             yield name, values
 
     def run_with_dependencies(self, target, values, scope, parent):
+        """The parameters as the target has left them."""
         try:
             dependencies = list(self.get_dependencies(target))
         except RecursionError:
@@ -238,20 +278,18 @@ class Interpreter:
                 except (Failure, RunStopped):
                     self.has_run.remove(name)  # who needs it again tries again
                     raise
-        self.run_target(target, values, scope, parent)
+        return self.run_target(target, values, scope, parent)
 
     def run_target(self, target, values, caller, parent):
-        if any(name not in target.variables for name, _, __ in values):
-            raise Untried
-        if is_empty(target):
-            return
-        if len(self.running) > MOST_CALLS:
+        if len(self.running) > MOST_CALLS or any(name not in target.variables for name, _, __ in values):
             raise Untried
         # A copy of it runs while it is at work, and knows what its caller knows.
         is_copy = target.name in self.running or self.is_async
         scope = Scope(target.variables, caller if is_copy else self.variables)
         for name, text, _ in values:
             scope.set(name, text.evaluate(caller))
+        if is_empty(target):
+            return scope
         step = Step(target.name, "")
         parent.steps.append(step)
         loops, self.loops = self.loops, 0
@@ -268,9 +306,19 @@ class Interpreter:
         finally:
             self.running.pop()
             self.loops = loops
+        return scope
+
+    @staticmethod
+    def give_back(values, parameters, scope):
+        is_good = True
         for name, _, variable in values:
-            if variable:
-                caller.set(variable, scope.get(name))
+            try:
+                if variable:
+                    scope.set(variable, parameters.get(name))
+            except Failure:
+                is_good = False
+        if not is_good:
+            raise Failure
 
     # Actions.
 
@@ -299,6 +347,9 @@ class Interpreter:
             step = self.add_step(action, parent)
             if not self.run_step(action, inner, step, state) or is_parallel(action):
                 return
+            if action.kind == "switch":
+                self.run_cases(action, inner, step)
+                return
             if action.kind not in LOOPS:
                 self.run_all(action.children, inner, step)
                 return
@@ -310,6 +361,25 @@ class Interpreter:
             finally:
                 self.loops -= 1
             if action.kind == "forloop" and self.is_over(action, inner, state):
+                return
+
+    def run_cases(self, switch, scope, parent):
+        """Those until one has run, as it has the value. One without children lets the others be seen."""
+        is_found = False
+        for child in switch.children:
+            if not child.is_enabled or child.kind == "comment":
+                continue
+            if child.kind == "else" and not is_found:
+                self.run_all(child.children, scope, self.add_step(child, parent))
+                continue
+            if is_found:
+                self.add_step(child, parent, "Skipped")
+                continue
+            child.switch_value, value = switch.value, child.switch_value
+            self.run_action(child, switch.children, scope, parent)
+            child.switch_value = value
+            is_found = child.decision
+            if is_found and not is_empty(child):
                 return
 
     def run_step(self, action, scope, step, state):
@@ -368,13 +438,14 @@ class Interpreter:
 
     @staticmethod
     def count_error(scope, is_ignored):
-        for name in ["KWERRORCOUNT"] + ["KWIGNOREDERRORS"] * is_ignored:
-            scope.set(name, str(int(scope.get(name)) + 1))
+        for name in COUNTS:
+            if is_ignored or "IGNORED" not in name:
+                scope.set(name, str(int(scope.get(name)) + 1))
 
     def work(self, action, scope, step, state):
         for attempt in range(action.properties.get("maxretryattempts", 0), -1, -1):
             try:
-                enters = getattr(self, "do_" + action.kind.replace(".", "_"))(action, scope, step, state)
+                enters = getattr(self, "do_" + re.sub("[.-]", "_", action.kind))(action, scope, step, state)
             except Failure:
                 if not attempt:
                     raise
@@ -404,9 +475,7 @@ class Interpreter:
             return None, True
         if "catch" in members:
             if isinstance(departure, Failure):
-                if "erroractionvariablename" in members["catch"].properties:
-                    scope.set(members["catch"].properties["erroractionvariablename"], departure.name)
-                departure = self.run_part(members["catch"], scope, parent)
+                departure = self.run_part(members["catch"], scope, parent, departure.name)
             elif departure is None:
                 self.add_step(members["catch"], parent, "Skipped")
         if "finally" in members:
@@ -426,9 +495,17 @@ class Interpreter:
             return earlier
         return later or earlier
 
-    def run_part(self, member, scope, parent):
+    def run_part(self, member, scope, parent, error=None):
+        step = self.add_step(member, parent)
+        if "erroractionvariablename" in member.properties:
+            try:
+                scope.set(member.properties["erroractionvariablename"], error)
+            except Failure as failure:
+                step.status = "Error"
+                self.count_error(scope, False)
+                raise FatalError(member.name) from failure
         try:
-            self.run_all(member.children, scope, self.add_step(member, parent))
+            self.run_all(member.children, scope, step)
         except (Failure, RunStopped, TargetLeft, LoopLeft) as departure:
             return departure
         return None
@@ -486,15 +563,27 @@ class Interpreter:
         return action.decision
 
     def do_else(self, action, _, __, state):
-        if "switch" in state:
-            return not state["switch"].case_found
         before = get_action_before(state["siblings"], action, lambda other: other.kind in DECISIONS)
         if not before:
             raise Failure
         return not before.decision
 
+    def do_switch(self, action, scope, *_):
+        if any(child.kind not in ("case", "else", "comment") for child in action.children):
+            raise Failure
+        action.value = action.properties["switchvalue"].evaluate(scope)
+        if not action.value:
+            raise Failure
+        return True
+
+    def do_case(self, action, scope, *_):
+        if action.switch_value is None:
+            raise Failure
+        return action.switch_value.lower() == action.properties["casevalue"].evaluate(scope).lower()
+
     def do_variable_set(self, action, scope, *_):
-        scope.set(action.properties["variablename"], action.properties["newvalue"].evaluate(scope))
+        value = action.properties["newvalue"]
+        scope.set(action.properties["variablename"], value.evaluate(scope, len(value.parts) == 1))
         return True
 
     def do_variable_append(self, action, scope, *_):
@@ -521,8 +610,63 @@ class Interpreter:
     def do_build_stop(self, action, *_):
         raise RunStopped(action.properties["buildresult"], action.name)
 
+    def do_stack_queue_define(self, action, *_):
+        self.lists[action.properties["listname"]].clear()
+        return True
+
+    def do_stack_queue_push(self, action, scope, *_):
+        item = action.properties["item"].evaluate(scope)
+        if item:
+            items = self.get_list(action)
+            items.insert(len(items) if action.properties["listname"] == "Queue" else 0, item)
+        return True
+
+    def get_list(self, action):
+        if action.properties["listname"] not in self.lists:
+            raise Untried
+        return self.lists[action.properties["listname"]]
+
+    def do_stack_queue_pop(self, action, scope, *_):
+        if not self.get_list(action):
+            raise Failure
+        scope.set(action.properties["savetovariable"], self.get_list(action).pop(0))
+        return True
+
+    def do_stack_queue_iterator(self, action, scope, *_):
+        if not self.get_list(action):
+            return False
+        scope.set(action.properties["kwvariable"], self.get_list(action).pop(0))
+        return True
+
+    def do_project_include(self, action, scope, step, _):
+        part = self.parts[action.properties["part"]]
+        is_shared = action.properties["sharehostvariablenamespace"]
+        counts = Scope(dict.fromkeys(COUNTS, Variable("0")))
+        inner = Scope({name: variable for name, variable in part.variables.items()
+                       if not is_shared or name == "M" or not scope.find(name)}, scope if is_shared else counts)
+        values = [(name, Text(text.evaluate(scope)), variable) for name, text, variable in action.values]
+        former = self.project, self.variables, self.running, self.has_run, self.is_async
+        self.enter_project(part, inner)
+        self.running, self.has_run, self.is_async = [], set(), False
+        try:
+            target = self.targets[action.properties["target"]]
+            for name, text, _ in values:
+                if name not in target.variables:
+                    inner.set(name, str(text))
+            values = [value for value in values if value[0] in target.variables]
+            parameters = self.run_with_dependencies(target, values, inner, step)
+        finally:
+            for name in COUNTS[2:]:  # the others are those of the project alone
+                scope.set(name, str(int(scope.get(name)) + int(counts.get(name))))
+            project, variables, self.running, self.has_run, self.is_async = former
+            self.enter_project(project, variables)
+        self.give_back(values, parameters, scope)
+        return True
+
     def do_target_execute(self, action, scope, step, _):
-        self.run_with_dependencies(self.targets[action.properties["target"]], action.values, scope, step)
+        target = self.targets[action.properties["target"]]
+        if not is_empty(target) or target.dependencies:
+            self.give_back(action.values, self.run_with_dependencies(target, action.values, scope, step), scope)
         return True
 
     # Loops.

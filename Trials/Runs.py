@@ -16,7 +16,7 @@ import re
 import subprocess
 import xml.etree.ElementTree
 
-from Interpreter import LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried
+from Interpreter import COUNTS, LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable
 from Projects import WAIT, node, run_trial, script
 
 LONGEST_RUN = 10  # seconds of work, however busy the machine is
@@ -41,13 +41,21 @@ PACKAGE = """<kwactionpackage name="Work" kwversion="80">
   for (const letter of Context.ExpandExpression(Context.Properties.Text, true)) IteratorList.Add(letter);
 ]]></scriptcode></script></scripts></action></kwactionpackage>"""
 PACKAGED = "work", "choose", "each"
-COUNTS = ["KWERRORCOUNT", "KWIGNOREDERRORS"]
+LISTS = ["Queue", "Stack"]
 
 
 # Projects as text.
 
 def write_variables(kind, variables):
-    return [node(kind, name=name, defaultvalue=value) for name, value in variables.items()]
+    for name, variable in variables.items():
+        properties = {"name": name, "defaultvalue": variable.default}
+        if variable.kind != "btVariant":
+            properties["variabletype"] = variable.kind
+        if isinstance(variable.default, Text):
+            properties["ismacro"] = True
+        if variable.is_kept:
+            properties["ispersistent"] = True
+        yield node(kind, **properties)
 
 
 def write_values(values):
@@ -60,6 +68,9 @@ def write_properties(action):
     if action.kind == "ifthen":
         return {"lhsstoragestring": properties.pop("left"), "rhsstoragestring": properties.pop("right"),
                 "operatorsstoragestring": properties.pop("operator"), **properties}
+    if action.kind == "project.include":
+        return {"projectfile": f"%KWPROJECTDIR%/{properties.pop('part')}.kwp8",
+                "runactionlist": properties.pop("target"), **properties}
     if action.kind == "target.execute":
         return {"actionlistid": properties.pop("target"), **properties}
     if action.kind in PACKAGED:
@@ -71,11 +82,17 @@ def write_properties(action):
 def write(action):
     if action.kind == "block":
         return "\n".join(map(write, action.children))
-    parts = write_variables("variable", action.variables)
+    parts = [*write_variables("variable", action.variables)]
     for name, text in ("Condition", action.condition), ("BeforeAction", action.before), ("AfterAction", action.after):
         if text:
             parts.append(script(str(text), text.language, name))
-    if action.values:
+    if action.kind == "stack-queue.define":
+        parts.append(node("list", listtype=f"lt{action.properties['listname']}"))
+    if action.kind == "project.include":
+        parts.append(node("projectparametercollection", *(
+            node("projectparameter", name=name, strvalue=text, outoutvariablename=variable or "")
+            for name, text, variable in action.values)))
+    elif action.values:
         parts.append(node("target.argvalues", *write_values(action.values)))
     kind = action.kind if action.kind in PACKAGED else "action." + action.kind
     properties = {"description": action.name, **write_properties(action)}
@@ -97,7 +114,7 @@ def write_target(target):
 
 def write_project(project):
     return node("project", *write_variables("variable", project.variables), *map(write_target, project.children),
-                name="Runs")
+                name=project.name)
 
 
 # Random projects.
@@ -106,11 +123,14 @@ def write_project(project):
 class Place:
     """Where an action is made."""
     names: list  # of the variables that it may use
+    constants: list  # that it may read, too
     counters: dict  # takes the variables that loops and others need
     targets: list  # that it may call
+    parts: list  # projects that it may include
     depth: int = 0
     is_in_loop: bool = False
     is_async: bool = False
+    has_lists: bool = False
 
 
 class Maker:
@@ -124,31 +144,49 @@ class Maker:
 
     def make_project(self):
         project = Action("project")
-        project.variables = {name: self.get_digit() for name in ["V0", "V1", "V2"]} | dict.fromkeys(COUNTS, "0")
-        for i in range(self.random.randrange(4)):
-            project.children.append(self.make_target(project, f"T{i}"))
-        project.children.append(self.make_target(project, "Default"))
+        project.name = "Runs"
+        for i in range(self.choose([0, 0, 1, 2])):
+            part = Action("project")
+            part.name = f"Part{i}"
+            part.is_shareable = self.has_luck(0.5)  # has only variables of its own
+            self.fill_project(part, [part for part in project.parts if part.is_shareable])
+            project.parts.append(part)
+        self.fill_project(project, project.parts)
         for i, action in enumerate(project.walk()):
             action.name = action.name or f"a{i}"
         return project
 
-    def make_target(self, project, name):
+    def fill_project(self, project, parts):
+        is_whole = project.name == "Runs"
+        project.variables = {name: Variable(self.get_digit(), self.choose(["btVariant", "btVariant", "btString", "btInteger"]),
+                                            is_whole and self.has_luck(0.2)) for name in ["V0", "V1", "V2"]}
+        project.variables["M"] = Variable(Text(["V0"], "-", ["V1"]))
+        has_lists = is_whole and self.has_luck(0.5)
+        for i in range(self.random.randrange(4)):
+            project.children.append(self.make_target(project, parts, f"T{i}", has_lists))
+        project.children.append(self.make_target(project, parts, "Default", has_lists))
+        if has_lists:
+            project.children[-1].children[:0] = [Action("stack-queue.define", listname=name) for name in LISTS]
+
+    def make_target(self, project, parts, name, has_lists):
         """Those that have only their parameters may run at the same time."""
         target = Action("target")
         target.name = name
         targets = list(project.children)
         if name != "Default":
-            target.variables = {f"P{i}": self.get_digit() for i in range(self.random.randrange(4))}
+            target.variables = {f"P{i}": Variable(self.get_digit()) for i in range(self.random.randrange(4))}
         target.is_shareable = bool(target.variables) and self.has_luck(0.5)
         if target.is_shareable:
-            place = Place(list(target.variables), target.variables, [t for t in targets if t.is_shareable],
-                          is_async=True)
+            place = Place(list(target.variables), [], target.variables, [t for t in targets if t.is_shareable],
+                          [part for part in parts if part.is_shareable], is_async=True)
         else:
-            place = Place(["V0", "V1", "V2", *target.variables], project.variables, targets)
+            place = Place(["V0", "V1", "V2", *target.variables], ["M"], project.variables, targets, parts,
+                          is_async=project.name != "Runs", has_lists=has_lists)
         if targets and self.has_luck(0.3):
             needed = self.choose(place.targets or [None])
             if needed:
-                target.dependencies.append((needed.name, self.make_values(needed, place, False)))
+                before = Place([], [] if target.is_shareable else ["V0", "V1", "M"], {}, [], [])
+                target.dependencies.append((needed.name, self.make_values(needed, before, False)))
         target.children = self.make_actions(place)
         return target
 
@@ -156,21 +194,22 @@ class Maker:
         return str(self.random.randrange(3))
 
     def make_text(self, place):
-        return Text(*(self.choose([self.get_digit(), [self.choose(place.names)]])
+        names = place.names + place.constants
+        return Text(*([self.choose(names)] if names and self.has_luck(0.5) else self.get_digit()
                       for _ in range(self.choose([1, 1, 2]))))
 
     def make_values(self, target, place, has_results):
-        return [(name, self.make_text(place), self.choose([None, self.choose(place.names)]) if has_results else None)
+        return [(name, self.make_text(place), self.choose([None, *place.names]) if has_results else None)
                 for name in target.variables if name[0] == "P" and self.has_luck(0.6)]
 
     def make_counter(self, place, value):
         self.count += 1
         name = f"C{self.count}"
-        place.counters[name] = value
+        place.counters[name] = Variable(value)
         return name
 
     def make_script(self, place, *flags):
-        statements = [("tell", place.names + ([] if place.is_async else COUNTS))]
+        statements = [("tell", place.names + place.constants + ([] if place.is_async else COUNTS))]
         if self.has_luck(0.3):
             statements.append(("set", self.choose(place.names), self.make_text(place)))
         for flag in flags:
@@ -188,15 +227,20 @@ class Maker:
         kinds = {"variable.set": 3, "variable.append": 2, "delay": 1, "work": 2}
         if place.depth < 5:
             kinds |= {"group": 2, "group.parallel": 1, "block": 3, "ifthen": 2, "choose": 1, "if.prevfailed": 1,
-                      "else": 1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3}
+                      "else": 1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3,
+                      "switch": 1}
         if place.depth > 1:
             kinds |= {"raise": 2, "actionlist.exit": 0.4, "build.stop": 0.2}
         if place.is_in_loop:
             kinds |= {"loop.exit": 1}
         if place.targets:
             kinds |= {"target.execute": 2}
+        if place.has_lists:
+            kinds |= {"stack-queue.push": 2, "stack-queue.pop": 1, "stack-queue.iterator": 1}
+        if place.parts:
+            kinds |= {"project.include": 1}
         kind = self.random.choices(list(kinds), list(kinds.values()))[0]
-        action = getattr(self, "make_" + kind.replace(".", "_"), self.make_simple)(kind, place)
+        action = getattr(self, "make_" + kind.replace(".", "_").replace("-", "_"), self.make_simple)(kind, place)
         if kind == "block":
             return action
         if kind == "comment":
@@ -231,7 +275,7 @@ class Maker:
                       maxretryattempts=self.choose([0, 0, 1, 2]), retrypauseinterval=0)
 
     def make_group(self, kind, place):
-        variables = {name: self.get_digit() for name in place.names if self.has_luck(0.2)}
+        variables = {name: Variable(self.get_digit()) for name in place.names if self.has_luck(0.2)}
         group = Action(kind, *self.make_actions(place))
         group.variables = variables
         return group
@@ -242,9 +286,9 @@ class Maker:
                        disableasync=self.has_luck(0.2))
         for i in range(self.random.randint(1, 3)):
             names = [f"L{place.depth}{i}{j}" for j in range(2)]
-            group.variables |= {name: self.get_digit() for name in names}
-            branch = Place(names, group.variables, [target for target in place.targets if target.is_shareable],
-                           place.depth + 1, place.is_in_loop, True)
+            group.variables |= {name: Variable(self.get_digit()) for name in names}
+            branch = Place(names, [], group.variables, [target for target in place.targets if target.is_shareable],
+                           [part for part in place.parts if part.is_shareable], place.depth + 1, place.is_in_loop, True)
             action = self.make_action(branch)
             while action.kind in NO_BRANCHES:
                 action = self.make_action(branch)
@@ -290,6 +334,32 @@ class Maker:
         loop.condition = Condition(self.choose(LANGUAGES), Text([counter]), False, "x" * self.random.randrange(4))
         return loop
 
+    def make_switch(self, kind, place):
+        cases = [Action("case", *self.make_actions(place), casevalue=self.make_text(place))
+                 for _ in range(self.random.randint(1, 3))]
+        if self.has_luck(0.5):
+            cases.append(self.make_else("else", place))
+        return Action(kind, *cases, switchvalue=self.make_text(place))
+
+    def make_stack_queue_push(self, kind, place):
+        return Action(kind, listname=self.choose(LISTS), item=self.make_text(place))
+
+    def make_stack_queue_pop(self, kind, place):
+        return Action(kind, listname=self.choose(LISTS), savetovariable=self.choose(place.names))
+
+    def make_stack_queue_iterator(self, kind, place):
+        return Action(kind, *self.make_loop_actions(place), listname=self.choose(LISTS),
+                      kwvariable=self.choose(place.names))
+
+    def make_project_include(self, kind, place):
+        part = self.choose(place.parts)
+        target = self.choose(part.children)
+        action = Action(kind, part=part.name, target=target.name, sharehostvariablenamespace=not part.is_shareable)
+        action.values = self.make_values(target, place, part.is_shareable)
+        if self.has_luck(0.5):
+            action.values.append(("V0", self.make_text(place), None))
+        return action
+
     def make_build_stop(self, kind, _):
         return Action(kind, buildresult=self.choose([True, False]))
 
@@ -318,28 +388,40 @@ def read_steps(element):
 
 
 def get_difference(host, project, folder):
-    """What the host does otherwise than the interpreter, if it does."""
-    top, end = Interpreter(project).run()
-    file, log = folder / "Runs.kwp8", folder / "Runs.xml"
+    """What the host does otherwise than the interpreter, if it does. Another run finds what the first has kept."""
+    has_kept = any(variable.is_kept for variable in project.variables.values())
     (folder / "ActionDefs").mkdir(exist_ok=True)
     (folder / "ActionDefs/Work.kwap").write_text(PACKAGE)
-    file.write_text(write_project(project))
+    for part in [project, *project.parts]:
+        (folder / f"{part.name}.kwp8").write_text(write_project(part))
+        (folder / f"{part.name}.kwpInf").unlink(missing_ok=True)
+    kept = {}
+    for _ in range(1 + has_kept):
+        interpreter = Interpreter(project, kept)
+        expected = interpreter.run()
+        kept = interpreter.get_kept()
+        found = run_host(host, folder)
+        if found != expected:
+            return describe(expected, found)
+    return ""
+
+
+def run_host(host, folder):
+    file, log = folder / "Runs.kwp8", folder / "Runs.xml"
     with open(folder / "Output.txt", "w+", encoding="utf-8") as output:
         result = subprocess.run(
             ["sh", "-c", f'ulimit -t {LONGEST_RUN}; exec "$@"', "sh", host, file, "--log", log], check=False,
             env={**os.environ, "HOME": str(folder)}, stdout=output, stderr=subprocess.PIPE, text=True, timeout=WAIT,
             stdin=subprocess.DEVNULL)
-        if result.returncode not in (0, 1, 2):
-            return f"Ends with {result.returncode}, which is -9 for a run without end. " + result.stderr
+        if result.returncode not in (0, 1):  # -9 for a run without end
+            return [f"Exit status {result.returncode}: {result.stderr}"]
         output.seek(0)
-        text = output.read()
-    if result.returncode == 2:
-        return "" if "no action to run" in result.stderr else "Does not run: " + result.stderr
-    expected = [line for step in top.steps for line in step.get_lines()] + [end]
-    found = [line for target in xml.etree.ElementTree.parse(log).getroot() for line in read_steps(target).get_lines()]
-    found.append(re.findall("^(?:Run succeeded|Run failed.*)", text, re.MULTILINE)[-1])
-    if found == expected and result.returncode == (end != "Run succeeded"):
-        return ""
+        end = re.findall("^(?:Run succeeded|Run failed.*)", output.read(), re.MULTILINE)[-1]
+    lines = [line for target in xml.etree.ElementTree.parse(log).getroot() for line in read_steps(target).get_lines()]
+    return [*lines, end, f"Exit status {result.returncode}"]
+
+
+def describe(expected, found):
     place = next((i for i, pair in enumerate(zip(expected, found)) if pair[0] != pair[1]),
                  min(len(expected), len(found)))
     return "\n".join(["Expected:", *expected[:place], *("> " + line for line in expected[place:][:5]),
@@ -353,8 +435,8 @@ def get_smaller(project):
         edit(next(action for at, action in enumerate(smaller.walk()) if at == place))
         return smaller
 
-    called = {action.properties["target"] for action in project.walk() if action.kind == "target.execute"}
-    called |= {"Default"} | {name for target in project.children for name, _ in target.dependencies}
+    called = {"Default"} | {action.properties.get("target") for action in project.walk()}
+    called |= {name for target in project.walk() for name, _ in target.dependencies}
     for place, action in enumerate(project.walk()):
         for i, child in enumerate(action.children):
             if action.kind == "block" and (child.kind in ("try", "end") or len(action.children) < 4):
@@ -404,7 +486,8 @@ def get_faults(host, seed, folder):
     if not difference:
         return []
     project, difference = shrink(host, project, folder)
-    return [f"{difference}\n{write_project(project)}"]
+    files = (f"{part.name}.kwp8:\n{write_project(part)}" for part in [project, *project.parts])
+    return ["\n".join([difference, *files])]
 
 
 if __name__ == "__main__":
