@@ -464,7 +464,8 @@ static int RunHost(int count, char** values) {
   application->SetKWAPDefnNotFoundProc([](const String&) { return true; });
   String targetID;
   try {
-    const auto startFolder = std::filesystem::current_path();  // which a script may change
+    std::error_code isGone;
+    const auto startFolder = std::filesystem::current_path(isGone);  // which a script may change
     const auto getPath = [&](const String& name) {
       return FromSystem((startFolder / ToSystem(name)).native());
     };

@@ -5,7 +5,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cstring>
 #include <iostream>
 
 using namespace Lumra;
@@ -82,7 +81,7 @@ bool TOutput::WriteAll(std::string_view text) {
         write(STDOUT_FILENO, text.data(), std::min<size_t>(text.size(), PIPE_BUF));
     if (written > 0) text.remove_prefix(written);
     if (written >= 0 || errno == EINTR || errno == EAGAIN) continue;
-    if (errno != EPIPE) std::cerr << "The output is lost: " << std::strerror(errno) << std::endl;
+    if (errno != EPIPE) std::cout.setstate(std::ios::badbit);  // of which the host tells at its end
     return false;
   }
   return true;
