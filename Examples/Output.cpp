@@ -5,7 +5,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <iostream>
+#include <utility>
 
 using namespace Lumra;
 using namespace std::chrono_literals;
