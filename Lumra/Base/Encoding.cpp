@@ -29,10 +29,11 @@ static constexpr StringView AnsiCharacters =
     u"\x0090\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\x009D\u017E"
     u"\u0178";
 
-// ISO 8859 has the code pages from 28591 on; the others are known to the library by their number.
-static std::string LibraryName(int codePage) {
-  if (codePage > 28590 && codePage < 28607) return "ISO-8859-" + std::to_string(codePage - 28590);
-  return "CP" + std::to_string(codePage);
+// ISO 8859 has the code pages from 28591 on; the others are known by their number.
+std::string TEncoding::GetName() const {
+  if (FCodePage > 28590 && FCodePage < 28607)
+    return "ISO-8859-" + std::to_string(FCodePage - 28590);
+  return "CP" + std::to_string(FCodePage);
 }
 
 namespace {
@@ -161,7 +162,7 @@ std::string TEncoding::Encode(StringView text) const {
   }
   const std::string utf8 = ToUtf8(text);
   std::string_view rest = utf8;
-  TConverter converter(LibraryName(FCodePage), "UTF-8");
+  TConverter converter(GetName(), "UTF-8");
   for (;;) {
     bytes += converter.Convert(rest);
     if (rest.empty()) return bytes;
@@ -229,7 +230,7 @@ String TDecoder::Decode(std::string_view bytes) {
     }
     return text;
   }
-  TConverter converter("UTF-8", LibraryName(FEncoding.GetCodePage()));
+  TConverter converter("UTF-8", FEncoding.GetName());
   for (;;) {
     text += FromUtf8(converter.Convert(bytes));
     if (converter.IsUnfinished) FRest = bytes;

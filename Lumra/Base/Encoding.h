@@ -15,6 +15,8 @@ class TEncoding {
   static TEncoding Detect(std::string_view bytes);
 
   int GetCodePage() const { return FCodePage; }
+  /// By which libraries know it.
+  std::string GetName() const;
   /// The byte-order mark, empty when there is none.
   std::string_view GetPreamble() const;
   std::string Encode(StringView text) const;

@@ -8,8 +8,10 @@
 #include "Lumra/Base/Paths.h"
 #include "Lumra/Core/Interfaces/Logging.h"
 #include "Lumra/Core/Scripting/Managed/Register.h"
+#include "Tests/Core/Options/NewProcess.h"
 #include "Tests/Core/ProjectFiles.h"
 #include "Tests/FullDisk.h"
+#include "Tests/GermanLocale.h"
 
 namespace Lumra {
 namespace {
@@ -17,6 +19,8 @@ namespace {
 /// The library lives in processes of others, and these in places of all kinds.
 class Guest : public TProjectFiles {
  public:
+  using TProjectFiles::GetPath;
+
   /// Runs a project with a script, and gives what that logs.
   std::vector<String> RunScript(StringView language, StringView script) {
     Write(u"A.kwp8", {},
@@ -64,16 +68,28 @@ TEST_F(Guest, KeepsValuesThoughTheDiskHasNoRoomForTheLog) {
   EXPECT_TRUE(FileExists(GetPath(u"A.kwpInf")));
 }
 
+struct TOtherGuest : Guest {
+  void TestBody() override {}
+};
+
+TEST(GuestDeathTest, FindsFilesInTheLettersOfItsLocale) {
+  ExpectInNewProcess([] {
+    const TGermanLocale locale("ISO-8859-1");
+    TOtherGuest guest;
+    const String file = guest.GetPath(u"Gr\u00F6\u00DFe.txt");
+    TFileWriter::SaveToFile(file, u"ran", false, TEncoding::UTF8);
+    const auto log = guest.RunScript(u"Python", u"Action.Echo(open('" + file + u"').read())");
+    return std::ranges::find(log, u"I ran") != log.end();
+  });
+}
+
 TEST(GuestDeathTest, RunsWhereTheSystemLacksAFolder) {
-  struct TOther : Guest {
-    void TestBody() override {}
-  };
   const auto run = [](const char* folder, StringView message) {
     const bool isEmpty = unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 &&
                          mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
                          mount("none", folder, "tmpfs", 0, nullptr) == 0;
     if (!isEmpty) std::_Exit(0);  // who runs the test may not do that
-    const auto log = TOther().RunScript(u"JavaScript", u"Action.Echo('ran')");
+    const auto log = TOtherGuest().RunScript(u"JavaScript", u"Action.Echo('ran')");
     for (const String& line : log) std::cerr << ToUtf8(line) << "\n";
     std::_Exit(std::ranges::find(log, message) == log.end());
   };
