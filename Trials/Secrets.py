@@ -68,7 +68,7 @@ printf %s "$2" | od -An -tx1 | tr -d " \n"
 echo
 printf %s "$2" | head -c 4; sleep 0.01; printf %s "$2" | tail -c +5
 echo
-printf %s "$2" | grep -xE "[A-Za-z0-9]{16,}" | fold -w $(( (${#2} + 1) / 2 ))
+printf %s "$2" | grep -xE "[A-Za-z0-9]{16,}" | fold -w $(( ${#2} / 2 + 1 ))
 exit 1
 """
 

@@ -259,12 +259,12 @@ class TSecrets {
     for (size_t i = 0; i < bare.Letters.size(); ++i) {
       const StringView rest = StringView(bare.Letters).substr(i);
       const auto endOf = [&](size_t length) { return bare.Places[i + length - 1].End; };
-      if (const size_t length = FBare.Match(rest)) {
-        mark(bare.Places[i].Start, endOf(length));
-      } else if (const size_t start = FBare.MatchBeginning(rest);
-                 start && IsCut(rest.substr(0, start), text.substr(0, bare.Places[i].Start),
-                                text.substr(endOf(start)))) {
-        mark(bare.Places[i].Start, endOf(start));
+      const size_t place = bare.Places[i].Start, whole = FBare.Match(rest);
+      if (whole) mark(place, endOf(whole));
+      const size_t start = FBare.MatchBeginning(rest);  // of one that may be longer
+      if (start > whole &&
+          IsCut(rest.substr(0, start), text.substr(0, place), text.substr(endOf(start)))) {
+        mark(place, endOf(start));
       }
     }
   }

@@ -129,6 +129,8 @@ TEST(Passwords, AreHiddenInEachSpelling) {
 /// Many languages quote only the beginning of a long text in their errors.
 TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"glsa_85Z5IVg8AW7VsLzpijgiNoeT2DBB");
+  KeepHidden(u"sk_77aBcDe");
+  KeepHidden(u"sk_77aBcDeFgHiJkLmNoP");
   KeepHidden(u"swordfish-73");
   KeepHidden(u"6AvkCh0uG2Q2Z8");
   const struct {
@@ -139,6 +141,7 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
                {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
                {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
                {u"5%256AvkCh0uG2Q2Z8", u"5%25*****"},
+               {u"no prefix sk_77aBcDeFgHiJ", u"no prefix *****"},
                {u"glsa_85Z5", u"glsa_85Z5"},
                {u"'swordfish' and 'swordfish-7'", u"'swordfish' and '*****'"}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
