@@ -16,6 +16,7 @@ struct THttpClientSettings {
   String UserAgent = u"Lumra.HttpClient";
   /// With None, a response that asks for a login is handed to the caller.
   THttpAuthType AuthType = THttpAuthType::None;
+  /// A login in the address of a client is not used.
   String UserName, Password;
   /// Unless it is given, the environment says whether there is a proxy.
   String ProxyUrl;

@@ -33,8 +33,8 @@ class TRequest : public TWeakReferencedObject {
   TRequest(const TUri& uri, const THttpTimeouts& timeouts);
 
   // Each returns the same request. An empty value removes what had the name.
-  /// When a redirect leads to another server, that gets none whose name speaks of a secret, such as
-  /// "Authorization", "Cookie", "X-Api-Key" or "Private-Token".
+  /// When a redirect leads to another server, that gets only headers that cannot hold a secret:
+  /// "Accept…", "Content-…", "If-…", "Range", "User-Agent" and the like.
   Ref<TRequest> WithHeader(StringView name, StringView value);
   Ref<TRequest> WithAccept(StringView value) { return WithHeader(u"Accept", value); }
   Ref<TRequest> WithAcceptCharSet(StringView value) { return WithHeader(u"Accept-Charset", value); }
@@ -54,9 +54,12 @@ class TRequest : public TWeakReferencedObject {
   Ref<TRequest> WithFile(StringView filePath, StringView fieldName = {},
                          StringView contentType = {});
   Ref<TRequest> WithBody(StringView text, TEncoding encoding = TEncoding::UTF8);
+  /// The whole stream is sent, from its first byte, wherever it stands.
   Ref<TRequest> WithBody(const std::shared_ptr<TStream>& stream,
                          std::optional<TEncoding> encoding = {});
-  /// The file appears when the response is complete.
+  /// The file appears when the response is complete. It stays as it was unless the server sends a
+  /// whole one (status 200, or 206 with all bytes): the response then has an error message, and the
+  /// body. A download that goes on where another one ended is for the caller to add to its file.
   Ref<TRequest> WillSaveAsFile(StringView fileName);
   Ref<TRequest> WillFollowRedirects();
   Ref<TRequest> WillNotFollowRedirects();

@@ -17,11 +17,12 @@ struct TContentDisposition {
 /// The answer of a server, also when that reports an error.
 class THttpResponse : public TWeakReferencedObject {
  public:
-  /// With a file name the body goes there, unless it tells of an error. Else it stays in memory.
+  /// With a file name the body goes there, if it is a whole file. Else it stays in memory.
   explicit THttpResponse(const String& fileName = {});
 
   int GetStatusCode() const { return FStatusCode; }
-  /// Empty for a status from 200 to 299.
+  /// Empty for a status from 200 to 299, unless the request should save a file and got no whole
+  /// one.
   const String& GetErrorMessage() const { return FErrorMessage; }
   /// In their order; a name can come several times.
   const TNameValueList& GetHeaders() const { return FHeaders; }
@@ -43,6 +44,8 @@ class THttpResponse : public TWeakReferencedObject {
 
   // The client fills the response by these.
   void SetStatusCode(int statusCode);
+  /// Keeps the body in memory, as it must not take the place of the file.
+  void LeaveFile();
   void SetHeaders(StringView lines);
   void SetMaxResponseSize(uint64_t size) { FMaxResponseSize = size; }
   /// EHttpClientException when the response becomes too long.

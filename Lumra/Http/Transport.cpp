@@ -138,18 +138,36 @@ static int SeekBody(void* data, curl_off_t offset, int) {
   }
 }
 
+/// Whether the body is all of what the address stands for.
+static bool IsWhole(int status, const std::string& headers) {
+  if (status != 206) return status == 200;
+  static constexpr StringView Name = u"\nContent-Range:";
+  const String text = FromUtf8(headers);
+  const size_t place = FindText(text, Name);
+  if (place == text.npos) return false;
+  const std::string range = ToUtf8(text.substr(place + Name.size()));
+  unsigned long long last = 0, size = 0;
+  return std::sscanf(range.c_str(), " bytes 0-%llu/%llu", &last, &size) == 2 && last + 1 == size;
+}
+
 static size_t TakeHeader(char* bytes, size_t size, size_t count, void* data) {
   TExchange& exchange = *static_cast<TExchange*>(data);
   const std::string_view line(bytes, size * count);
-  if (line.starts_with("HTTP/")) exchange.Headers.clear();  // a new answer begins
-  exchange.Headers += line;
-  if (line == "\r\n" || line == "\n") {
-    exchange.HasAllHeaders = true;
-    const int status = std::atoi(&exchange.Headers[exchange.Headers.find_first_of(" \n")]);
-    exchange.IsLastAnswer = !IsRedirected(exchange, status) && status != ProxyLoginNeeded &&
-                            !(status == LoginNeeded && MayLogIn(exchange));
-    if (exchange.IsLastAnswer) exchange.Response.SetStatusCode(status);  // before the body comes
+  if (line.starts_with("HTTP/")) {  // a new answer begins
+    exchange.Headers.clear();
+    exchange.HasAllHeaders = false;
   }
+  exchange.Headers += line;
+  // Headers behind the body change nothing.
+  if (exchange.HasAllHeaders || (line != "\r\n" && line != "\n")) return line.size();
+  const int status = std::atoi(&exchange.Headers[exchange.Headers.find_first_of(" \n")]);
+  if (status < 200) return line.size();  // the answer itself is still to come
+  exchange.HasAllHeaders = true;
+  exchange.IsLastAnswer = !IsRedirected(exchange, status) && status != ProxyLoginNeeded &&
+                          !(status == LoginNeeded && MayLogIn(exchange));
+  if (!exchange.IsLastAnswer) return line.size();
+  exchange.Response.SetStatusCode(status);
+  if (!IsWhole(status, exchange.Headers)) exchange.Response.LeaveFile();  // before the body comes
   return line.size();
 }
 
@@ -266,13 +284,13 @@ bool TTransport::FollowRedirect(TExchange& exchange, int status) const {
   return true;
 }
 
-/// What the server has to know of the caller, by the words that such headers have in their names.
-static bool IsForOwnServer(StringView header) {
-  static constexpr StringView Words[] = {u"auth", u"cookie", u"token",   u"key",        u"secret",
-                                         u"pass", u"sign",   u"session", u"credential", u"api"};
-  return SameText(header, u"Host") || std::ranges::any_of(Words, [&](StringView word) {
-           return FindText(header, word) != header.npos;
-         });
+/// Whether any server may have the header. Those of unknown names can hold secrets.
+static bool IsForAllServers(StringView header) {
+  static constexpr StringView Beginnings[] = {u"Accept", u"Cache-Control", u"Content-",
+                                              u"Expect", u"If-",           u"Pragma",
+                                              u"Range",  u"User-Agent"};
+  return std::ranges::any_of(
+      Beginnings, [&](StringView beginning) { return FindText(header, beginning) == 0; });
 }
 
 using THeaderLines = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
@@ -291,13 +309,20 @@ static THeaderLines HeaderLines(const TExchange& exchange) {
   const String charSet = exchange.Request.GetCharSet();
   for (const auto& [name, value] : exchange.Request.Headers) {
     if (hasLostBody && FindText(name, u"Content-") == 0) continue;
-    if (!isOwnServer && IsForOwnServer(name)) continue;
+    if (!isOwnServer && !IsForAllServers(name)) continue;
     const bool isType = SameText(name, u"Content-Type");
     const bool lacksCharSet =
         isType && !charSet.empty() && FindText(value, u"charset=") == value.npos;
     add(name + u": " + value + (lacksCharSet ? u"; charset=" + charSet : u""));
   }
   return lines;
+}
+
+/// The reason that libcurl gives, which can quote the address of the proxy with its password.
+static String WithoutProxyAddress(std::string_view reason) {
+  const size_t quote = reason.find('\'');
+  if (quote == reason.npos || reason.find("proxy") > quote) return FromUtf8(reason);
+  return FromUtf8(reason.substr(0, quote)) + u"its address";
 }
 
 unsigned TTransport::Send(TExchange& exchange) {
@@ -386,7 +411,7 @@ unsigned TTransport::Send(TExchange& exchange) {
   long proxyStatus = 0;  // of a tunnel
   curl_easy_getinfo(FTransfer, CURLINFO_HTTP_CONNECTCODE, &proxyStatus);
   if (proxyStatus == ProxyLoginNeeded) return FailAtProxy(exchange);
-  if (exchange.Reason.empty()) exchange.Reason = FromUtf8(reason);
+  if (exchange.Reason.empty()) exchange.Reason = WithoutProxyAddress(reason);
   return error;
 }
 

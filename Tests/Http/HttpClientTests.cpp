@@ -158,10 +158,12 @@ TEST(Http, FollowsRedirects) {
   // Another server gets no secrets.
   client->Get(client->CreateRequest(u"302/away")
                   ->WithHeader(u"Authorization", u"secret")
-                  ->WithHeader(u"X-Api-Key", u"secret")
-                  ->WithHeader(u"X-Test", u"1"));
-  EXPECT_EQ(Extract(other.GetRequests().back(), {"Authorization", "X-Api-Key", "X-Test"}),
-            "GET /done HTTP/1.1|X-Test: 1");
+                  ->WithHeader(u"X-JWT", u"secret")
+                  ->WithHeader(u"Referer", u"http://a/?token=secret")
+                  ->WithAcceptLanguage(u"de"));
+  EXPECT_EQ(
+      Extract(other.GetRequests().back(), {"Authorization", "X-JWT", "Referer", "Accept-Language"}),
+      "GET /done HTTP/1.1|Accept-Language: de");
   client->Get(client->CreateRequest(u"302/hidden")->WithHeader(u"Cookie", u"secret"));
   EXPECT_EQ(Extract(other.GetRequests().back(), {"Cookie"}), "GET /done HTTP/1.1");
 }
@@ -223,7 +225,7 @@ TEST(Http, TellsWhatIsWrong) {
     if (request.starts_with("GET /long")) client.Write(Answer("200 OK", "12345678901"));
     if (request.starts_with("GET /odd")) client.Write("What?\r\n\r\n");
     if (request.starts_with("GET /cut")) {
-      client.Write("HTTP/1.1 200 OK\r\nConte");
+      client.Write("HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 200 OK\r\nConte");
       throw Exception(u"The server goes");
     }
   });
@@ -247,6 +249,10 @@ TEST(Http, TellsWhatIsWrong) {
             u"12152 " + url + u"cut: Invalid server response. It ends within the headers.");
   client->SetBaseUri(u"http://127.0.0.1:1");
   EXPECT_TRUE(errorOfGet(u"x").starts_with(u"12029 http://127.0.0.1:1/x: Cannot connect. Failed"));
+  client->Settings.ProxyUrl = u"http://user:pass#word@127.0.0.1:1";
+  EXPECT_EQ(errorOfGet(u"x"),
+            u"12007 http://127.0.0.1:1/x: Name not resolved. Unsupported proxy syntax in its "
+            u"address");
   client->Settings.Timeouts.Send = -1;
   EXPECT_EQ(errorOfGet(u"x"), u"87 Timeout values must be non-negative");
   EXPECT_EQ(MessageOf([] { THttpClientFactory::CreateClient(u"abc"); }),
@@ -259,6 +265,12 @@ TEST(Http, SavesWholeFilesOnly) {
       client.Write("HTTP/1.1 103 Early Hints\r\n\r\n" + Answer("200 OK", "new"));
     } else if (request.starts_with("GET /gone")) {
       client.Write(Answer("404 Not Found", "It has moved"));
+    } else if (request.starts_with("GET /later")) {
+      client.Write(Answer("202 Accepted", "soon"));
+    } else if (request.starts_with("GET /part")) {
+      client.Write(Answer("206 Partial Content", "w", "Content-Range: bytes 2-2/3\r\n"));
+    } else if (request.starts_with("GET /all")) {
+      client.Write(Answer("206 Partial Content", "all", "Content-Range: bytes 0-2/3\r\n"));
     } else {
       client.Write("HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 100\r\n\r\nhalf");
       throw Exception(u"The server breaks down");
@@ -277,9 +289,18 @@ TEST(Http, SavesWholeFilesOnly) {
             u"12030 " + server.GetUrl() +
                 u"/half: Connection error. transfer closed with 96 bytes remaining to read");
   EXPECT_EQ(read(), "new");
-  const auto error = client->Get(client->CreateRequest(u"gone")->WillSaveAsFile(name));
-  EXPECT_EQ(error->GetErrorMessage() + u": " + error->GetResponse(), u"Not Found: It has moved");
-  EXPECT_EQ(read(), "new");
+  static constexpr std::pair<StringView, StringView> Others[] = {
+      {u"gone", u"Not Found: It has moved"},
+      {u"later", u"The server has not sent the whole file: 202 Accepted: soon"},
+      {u"part", u"The server has not sent the whole file: 206 Partial Content: w"},
+  };
+  for (const auto& [resource, expected] : Others) {
+    const auto other = client->Get(client->CreateRequest(resource)->WillSaveAsFile(name));
+    EXPECT_EQ(other->GetErrorMessage() + u": " + other->GetResponse(), expected);
+    EXPECT_EQ(read(), "new");
+  }
+  client->Get(client->CreateRequest(u"all")->WillSaveAsFile(name));
+  EXPECT_EQ(read(), "all");
   const std::filesystem::recursive_directory_iterator files(ToUtf8(folder));
   EXPECT_EQ(std::distance(begin(files), end(files)), 3);  // nothing else is left
 }
