@@ -68,7 +68,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
     bool IsKept() const;
 
     Ref<IKWAction> Action, Parent, Follower;
-    int MoveCount;
+    int MoveCount, FollowerMoveCount;
     bool IsEnabled;
   };
   class TEngine;

@@ -29,13 +29,16 @@ TTargetRunner::TPlace::TPlace(const Ref<IKWAction>& action)
       Parent(action->GetParent()),
       Follower(action->GetNextSibling()),
       MoveCount(action->GetMoveCount()),
+      FollowerMoveCount(Follower ? Follower->GetMoveCount() : 0),
       IsEnabled(action->GetEnabled()) {}
 
 bool TTargetRunner::TPlace::IsKept() const {
+  const bool hasMoved = Action->GetMoveCount() != MoveCount;
+  if (!hasMoved && (!Follower || Follower->GetMoveCount() == FollowerMoveCount)) return true;
   if (Action->GetParent() != Parent) return false;
-  if (Action->GetNextSibling() == Follower) return true;  // also if it was moved back
-  if (Action->GetMoveCount() != MoveCount) return false;
-  const int follower = Follower ? Parent->GetChildActionIndexOf(*Follower) : -1;
+  if (Action->GetNextSibling() == Follower) return true;  // moved back
+  if (hasMoved) return false;
+  const int follower = Parent->GetChildActionIndexOf(*Follower);
   return follower < 0 || follower > Parent->GetChildActionIndexOf(*Action);
 }
 
