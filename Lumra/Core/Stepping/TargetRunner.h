@@ -106,8 +106,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   Ref<IKWAction> LeaveBlock(TStep& step);
   static TFailure GetFailure(IKWAction& action);
   Ref<IKWAction> HandleFailure(const TFailure& failure);
-  Ref<IKWAction> ExitLoop(IKWAction& action);
   Ref<IKWAction> Leave(const TDeparture& departure);
+  void TellCause(const TFailure& failure);
 
   // Scripts.
   bool CheckCondition(TStep& step);

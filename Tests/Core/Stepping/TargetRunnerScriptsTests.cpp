@@ -81,6 +81,20 @@ TEST_F(TargetRunnerScripts, KeepSkippedActionsFromLeading) {
   EXPECT_TRUE(Runner->GetRunResult());
 }
 
+TEST_F(TargetRunnerScripts, DecideWhetherALoopIsLeft) {
+  const auto loop = Add<TLoop>(Default, 2);
+  const Ref<TKWAction> exits[] = {Add<TExitLoop>(loop), Add<TExitLoop>(Default)};
+  const StringView scripts[] = {u"ActionResult = false; Continue = true;", u"ActionResult = true;"};
+  for (const int i : {0, 1}) {
+    exits[i]->GetScriptByName(u"AfterAction")->SetScript(String(scripts[i]));
+  }
+  const auto last = Add<TWork>(Default);
+  Run();
+  EXPECT_EQ(exits[0]->GetRunCount(), 2);
+  EXPECT_EQ(last->GetRunCount(), 1);
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
 TEST_F(TargetRunnerScripts, RunBeforeAnAction) {
   SetScript(u"BeforeAction", u"SkipAction = true;");
   EXPECT_THAT(Run(), IsEmpty());

@@ -19,19 +19,17 @@ Ref<IKWAction> TExitLoopAction::GetLoopAction() const {
 }
 
 bool TExitLoopAction::Execute() {
-  const auto loop = Supports<IKWIteratorAction>(GetLoopAction());
-  if (!loop) {
-    throw EFailAction(u"No loop found.. the Exit Loop action must be inside a loop or iterator.");
-  }
-  loop->ExitLoop();
-  return true;
+  if (GetLoopAction()) return true;
+  throw EFailAction(u"No loop found.. the Exit Loop action must be inside a loop or iterator.");
 }
 
 Ref<IKWAction> TExitLoopAction::GetNextAction(const Ref<IKWActionContext>& context,
                                               IKWAction& action) {
   const auto loop = GetActionStatus() == TKWActionStatus::bsCompleted ? GetLoopAction() : nullptr;
   if (!loop) return TKWAction::GetNextAction(context, action);
-  // A loop that has been left goes on behind itself once its last child has run.
+  // Only now, as a script after the action may have decided otherwise. A loop that has been left
+  // goes on behind itself once its last child has run.
+  Supports<IKWIteratorAction>(loop)->ExitLoop();
   return loop->GetNextAction(context, *loop->GetChildAction(loop->GetChildActionCount() - 1));
 }
 
