@@ -1,6 +1,7 @@
 """What must come of a project: its steps in their order, each with its status and what it tells, and the end.
 The interpreter follows the tree of actions as a reader does. It knows no next action, as the engine does."""
 
+import collections
 import dataclasses
 import json
 import re
@@ -173,6 +174,9 @@ class Scope:
         value = scope.values[name]
         return value.evaluate(scope if is_in_script else self) if isinstance(value, Text) else value
 
+    def empty(self, name):
+        self.set(name, "0" if self.find(name).variables[name].kind == "btInteger" else "")
+
     def set(self, name, value):
         scope = self.find(name)
         if not scope or len(value) > LONGEST_TEXT:
@@ -181,6 +185,8 @@ class Scope:
             if not isinstance(read_value(value), int):
                 raise Failure
             value = str(int(value))
+            if len(value) > 15:  # VBScript and JavaScript have no such whole numbers
+                raise Untried
         if not isinstance(scope.values[name], Text):  # a macro stays what it is
             scope.values[name] = value
 
@@ -192,10 +198,20 @@ class Step:
         self.texts = []
         self.steps = []
 
+    def walk(self):
+        yield self
+        for step in self.steps:
+            yield from step.walk()
+
     def get_lines(self, indent=""):
         yield indent + " ".join([self.name, self.status, *self.texts])
         for step in self.steps:
             yield from step.get_lines(indent + "  ")
+
+
+def describe_history(result, *counts):
+    names = "completed", "skipped", "failed", "failed and ignored", "in all"
+    return f"Result {result:d}, steps: " + ", ".join(f"{count} {name}" for count, name in zip(counts, names))
 
 
 def read_value(text):
@@ -233,7 +249,7 @@ class Interpreter:
 
     def enter_project(self, project, variables):
         self.project, self.variables = project, variables
-        for name in project.variables:
+        for name in variables.variables:
             variables.get(name)  # a macro may refer to what is not there
         self.targets = {target.name: target for target in project.children}
 
@@ -243,7 +259,7 @@ class Interpreter:
 
     def run(self):
         """The steps as lines, and how the run ends."""
-        top = Step("")
+        top = Step("", "")
         end, status = "Run succeeded", 0
         start = self.targets["Default"]
         if is_empty(start) and not start.dependencies:
@@ -252,7 +268,10 @@ class Interpreter:
             self.run_with_dependencies(start, [], self.variables, top)
         except (Failure, RunStopped) as departure:
             end, status = f"Run failed: {', '.join(departure.name.split(SEPARATOR))}", 1
-        return [line for step in top.steps for line in step.get_lines()] + [end, f"Exit status {status}"]
+        statuses = collections.Counter(step.status for step in top.walk() if step.status)
+        history = (statuses[name] for name in ("Completed", "Skipped", "Error", "Error Ignored"))
+        return [*(line for step in top.steps for line in step.get_lines()), end, f"Exit status {status}",
+                describe_history(not status, *history, statuses.total())]
 
     # Targets.
 
@@ -427,8 +446,12 @@ class Interpreter:
         if not flags["ActionResult"]:
             action.has_failed = True
             step.status = "Error Ignored"
+        if is_stopped and action.kind == "project.include":
+            raise FatalError(departure.name)  # that stop ends this target alone
         if action.kind == "actionlist.exit":
             raise TargetLeft  # though it may have failed
+        if action.kind == "loop.exit" and flags["ActionResult"] and self.loops:
+            raise LoopLeft
         if departure and flags["ActionResult"]:
             raise departure
         if action.kind == "forloop" and "value" in state:
@@ -598,6 +621,15 @@ class Interpreter:
             raise Failure
         return True
 
+    def do_program(self, action, scope, *_):
+        """Tells the text, and fails for some."""
+        text = action.properties["text"].evaluate(scope)
+        scope.empty(action.properties["variable"])
+        scope.set(action.properties["variable"], text)
+        if len(text) % 4 == 3:
+            raise Failure
+        return True
+
     def do_raise(self, *_):
         raise Failure
 
@@ -642,8 +674,12 @@ class Interpreter:
         part = self.parts[action.properties["part"]]
         is_shared = action.properties["sharehostvariablenamespace"]
         counts = Scope(dict.fromkeys(COUNTS, Variable("0")))
-        inner = Scope({name: variable for name, variable in part.variables.items()
-                       if not is_shared or name == "M" or not scope.find(name)}, scope if is_shared else counts)
+        variables = {name: variable for name, variable in part.variables.items()
+                     if not is_shared or not scope.find(name)}
+        if is_shared:  # macros refer to what is known in the other project
+            variables |= {name: variable for name, variable in self.variables.variables.items()
+                          if isinstance(variable.default, Text)}
+        inner = Scope(variables, scope if is_shared else counts)
         values = [(name, Text(text.evaluate(scope)), variable) for name, text, variable in action.values]
         former = self.project, self.variables, self.running, self.has_run, self.is_async
         self.enter_project(part, inner)

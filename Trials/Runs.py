@@ -8,15 +8,18 @@ its status and what it says of variables, the end of the run and its exit status
 
 Of a project with a difference it prints the smallest that still has one."""
 
+import contextlib
 import copy
 import dataclasses
+import difflib
 import os
 import random
 import re
+import sqlite3
 import subprocess
 import xml.etree.ElementTree
 
-from Interpreter import COUNTS, LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable
+from Interpreter import describe_history, COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable
 from Projects import WAIT, node, run_trial, script
 
 LONGEST_RUN = 10  # seconds of work, however busy the machine is
@@ -29,6 +32,20 @@ PACKAGE = """<kwactionpackage name="Work" kwversion="80">
   Context.SetVariable(Context.Properties.Counter, String(count));
   return count > Context.Properties.Failures;
 ]]></scriptcode></script></scripts></action>
+<action name="Program" id="{5F000000-0000-0000-0000-000000000004}" serialize-as="program" type="Script"
+  base="Execute Program Action" language="JavaScript"><properties><property name="Text" type="string"/>
+<property name="Variable" type="string"/></properties><scripts>
+<script name="GetExecutablePath"><scriptcode><![CDATA[ return '/bin/sh'; ]]></scriptcode></script>
+<script name="GetCommandLine"><scriptcode><![CDATA[
+  const text = Context.ExpandExpression(Context.Properties.Text, true);
+  CommandLine.AddArgument('-c', 'printf "%s" "$1"; exit $((${#1} % 4 / 3))', qtDouble);
+  CommandLine.AddArgument('', 'sh', qtDouble);
+  CommandLine.AddArgument('', text, qtDouble);
+]]></scriptcode></script>
+<script name="BeforeExecute"><scriptcode><![CDATA[
+  RedirectStdErr = LiveCapture = true;
+  Context.OutputVariable = Context.Properties.Variable;
+]]></scriptcode></script></scripts></action>
 <action name="Choose" id="{5F000000-0000-0000-0000-000000000002}" serialize-as="choose" type="Script"
   base="Decision Action" language="JavaScript"><properties><property name="Text" type="string"/></properties>
 <scripts><script name="OnExecute"><scriptcode><![CDATA[
@@ -40,7 +57,7 @@ PACKAGE = """<kwactionpackage name="Work" kwversion="80">
 <scripts><script name="OnInitialiseIterator"><scriptcode><![CDATA[
   for (const letter of Context.ExpandExpression(Context.Properties.Text, true)) IteratorList.Add(letter);
 ]]></scriptcode></script></scripts></action></kwactionpackage>"""
-PACKAGED = "work", "choose", "each"
+PACKAGED = "work", "choose", "each", "program"
 LISTS = ["Queue", "Stack"]
 
 
@@ -215,22 +232,27 @@ class Maker:
         for flag in flags:
             if self.has_luck(0.2):
                 statements.append(("flag", flag, self.choose([True, False])))
-        if self.has_luck(0.1):
+        if self.has_luck(0.04):
             statements.append(("throw",))
         return Script(self.choose(LANGUAGES), *statements)
 
     def make_actions(self, place):
         place = dataclasses.replace(place, depth=place.depth + 1)
-        return [self.make_action(place) for _ in range(self.random.randint(1, 6 if place.depth == 1 else 3))]
+        actions = []
+        for _ in range(self.random.randint(1, 8 if place.depth == 1 else 3)):
+            actions.append(self.make_action(place))
+            if actions[-1].kind in DECISIONS and self.has_luck(0.4):
+                actions.append(self.make_else("else", place))
+        return actions
 
     def make_action(self, place):
-        kinds = {"variable.set": 3, "variable.append": 2, "delay": 1, "work": 2}
+        kinds = {"variable.set": 3, "variable.append": 2, "delay": 1, "work": 2, "program": 1}
         if place.depth < 5:
-            kinds |= {"group": 2, "group.parallel": 1, "block": 3, "ifthen": 2, "choose": 1, "if.prevfailed": 1,
-                      "else": 1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3,
+            kinds |= {"group": 2, "group.parallel": 1, "block": 3, "ifthen": 2, "choose": 1, "if.prevfailed": 0.5,
+                      "else": 0.1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3,
                       "switch": 1}
         if place.depth > 1:
-            kinds |= {"raise": 2, "actionlist.exit": 0.4, "build.stop": 0.2}
+            kinds |= {"raise": 0.5, "actionlist.exit": 0.4, "build.stop": 0.2}
         if place.is_in_loop:
             kinds |= {"loop.exit": 1}
         if place.targets:
@@ -271,8 +293,12 @@ class Maker:
     make_variable_append = make_variable_set
 
     def make_work(self, kind, place):
-        return Action(kind, counter=self.make_counter(place, "0"), failures=self.choose([0, 1, 2, 3]),
+        return Action(kind, counter=self.make_counter(place, "0"), failures=self.choose([0, 0, 0, 1, 2, 3]),
                       maxretryattempts=self.choose([0, 0, 1, 2]), retrypauseinterval=0)
+
+    def make_program(self, kind, place):
+        return Action(kind, text=self.make_text(place), variable=self.choose(place.names),
+                      maxretryattempts=self.choose([0, 0, 1]), retrypauseinterval=0)
 
     def make_group(self, kind, place):
         variables = {name: Variable(self.get_digit()) for name in place.names if self.has_luck(0.2)}
@@ -418,14 +444,20 @@ def run_host(host, folder):
         output.seek(0)
         end = re.findall("^(?:Run succeeded|Run failed.*)", output.read(), re.MULTILINE)[-1]
     lines = [line for target in xml.etree.ElementTree.parse(log).getroot() for line in read_steps(target).get_lines()]
-    return [*lines, end, f"Exit status {result.returncode}"]
+    return [*lines, end, f"Exit status {result.returncode}", read_history(folder / "Runs.kwl8")]
+
+
+def read_history(file):
+    """Of the latest run. The table has the name of the file."""
+    with contextlib.closing(sqlite3.connect(f"file:{file}?immutable=1", uri=True)) as archive:
+        row = archive.execute(f"""SELECT Result, SuccessfulActions, SkippedActions, ErrorActions, IgnoredActions,
+            TotalActions FROM "{file.stem}:KWBuildHistory" ORDER BY LogID DESC LIMIT 1""").fetchone()
+    return describe_history(*row)
 
 
 def describe(expected, found):
-    place = next((i for i, pair in enumerate(zip(expected, found)) if pair[0] != pair[1]),
-                 min(len(expected), len(found)))
-    return "\n".join(["Expected:", *expected[:place], *("> " + line for line in expected[place:][:5]),
-                      "But came:", *("> " + line for line in found[place:][:5])])
+    lines = difflib.ndiff(expected, found)
+    return "\n".join(["What must come has -, what came instead has +:", *(line for line in lines if line[0] != "?")])
 
 
 def get_smaller(project):
