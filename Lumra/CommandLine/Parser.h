@@ -35,7 +35,8 @@ class TCommandLineParser {
   /// Whether the next argument was its value.
   bool ParseNamed(const String& argument, StringView next);
   bool IsValue(StringView argument, const Ref<IOptionDefinition>& option) const;
-  bool HasFreeParameter() const;
+  /// The positional parameter that takes the next value. None when there is no more.
+  Ref<IOptionDefinition> FindParameter() const;
   Ref<IOptionDefinition> FindOption(StringView name) const;
   void SetOption(const Ref<IOptionDefinition>& option, StringView name, StringView value);
   void ParseOptionFile(const String& fileName);

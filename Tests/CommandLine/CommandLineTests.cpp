@@ -58,19 +58,24 @@ TEST_F(CommandLine, HandsValuesToOptions) {
       {u":", {u"build", u"-config:Release", u"file.txt"}, u"Build config=Release file=file.txt"},
       {u":", {u"/V", u"BUILD", u"--c:\"John Smith\""}, u"Build verbose config=John Smith"},
       {u":", {u"build", u"build", u"", u"-jobs:4"}, u"Build jobs=4 file=build"},
+      {u":", {u"build", u"", u"-c:'a' and 'b'"}, u"Build config='a' and 'b' file="},
       {u":", {u"-v:off", u"/home/me/a:b"}, u" file=/home/me/a:b"},
       {u":",
        {u"-config=x", u"a", u"b"},
-       u" file=a\nUnknown command line option : -config=x\r\nUnknown option : b\r\n"},
+       u" file=a\nUnknown command line option : -config=…\r\nUnknown option : b\r\n"},
       {u":",
        {u"build", u"-jobs:300", u"-c"},
        u"Build\nError setting option : jobs to 300 : \"300\" is no number that fits here\r\n"
        u"Option [c] expected a following :<value> but none was found\r\n"},
       {u" ", {u"--verbose", u"build", u"-c", u"/tmp/x"}, u"Build verbose config=/tmp/x"},
       {u" ", {u"-v", u"no", u"/tmp/x"}, u" file=/tmp/x"},
+      {u" ", {u"build", u"-jobs", u"-5"}, u"Build jobs=-5"},
       {u" ",
        {u"build", u"-c", u"/v"},
        u"Build verbose\nOption [c] expected a following  <value> but none was found\r\n"},
+      {u" ",
+       {u"build", u"-c", u"", u"x"},
+       u"Build file=x\nOption [c] expected a following  <value> but none was found\r\n"},
   };
   for (const auto& [separator, arguments, expected] : cases) {
     TOptionsRegistry::Settings().NameValueSeparator = separator;
@@ -108,6 +113,9 @@ TEST_F(CommandLine, ReadsArgumentsFromFiles) {
                    u"Error parsing Parameter File [%s] : It names itself\r\n"
                    u"Parameter File [/none] does not exist\r\n",
                    name));
+  // For the command before it, too.
+  ReplaceFile(name, "-jobs:2\nb.txt\n");
+  EXPECT_EQ(Parse({u"build", u"-options:" + name, u"-c:x"}), u"Build config=x jobs=2 file=b.txt");
 }
 
 /// The lines, with the name of this program as "prog".
