@@ -12,6 +12,11 @@ static Ref<TYAMLValue> Given(const Ref<IYAMLValue>& value, const char16_t* refus
   return given;
 }
 
+/// What people have noted beside a value holds for the next one there too.
+static void KeepComment(const TYAMLValue& old, TYAMLValue& value) {
+  if (old.GetHasDetails() && value.GetComment().empty()) value.SetComment(old.GetComment());
+}
+
 TYAMLCollection::~TYAMLCollection() {
   if (FSelf) *FSelf = nullptr;
 }
@@ -98,6 +103,7 @@ Ref<IYAMLValue> TYAMLSequence::GetItem(int index) {
 
 void TYAMLSequence::Replace(int index, const Ref<TYAMLValue>& value) {
   const Ref<TYAMLValue> old = std::exchange(Place(index), value);
+  KeepComment(*old, *value);
   Drop(old);
 }
 
@@ -202,6 +208,7 @@ void TYAMLMapping::Store(const Ref<TYAMLValue>& key, const Ref<TYAMLValue>& valu
   const size_t index = IndexOf(key->GetText());
   if (index < FPairs.size()) {
     const Ref<TYAMLValue> old = std::exchange(FPairs[index].Value, value);
+    KeepComment(*old, *value);
     Drop(old);
     return;
   }
@@ -219,15 +226,31 @@ void TYAMLMapping::AddOrSetNew(const Ref<TYAMLValue>& key, const Ref<TYAMLValue>
   Adopt(*value);
 }
 
+/// With its members, but without comments, which would come twice.
+static Ref<TYAMLValue> CopyOf(const TYAMLValue& value) {
+  if (!value.IsCollection()) {
+    const auto copy = value.GetIsPlain() ? TYAMLValue::NewPlain : TYAMLValue::New;
+    return copy(value.GetValueType(), value.GetText(), value.GetTag());
+  }
+  Ref<TYAMLValue> copy;
+  if (value.IsMapping()) {
+    const auto mapping = TYAMLMapping::New();
+    mapping->MergeMapping(static_cast<const TYAMLMapping&>(value));
+    copy = mapping.Get();
+  } else {
+    const Ref<TYAMLSequence> list = value.IsSet() ? TYAMLSet::New().Get() : TYAMLSequence::New();
+    for (const auto& item : static_cast<const TYAMLSequence&>(value).GetItems()) {
+      list->AddNew(CopyOf(*item));
+    }
+    copy = list.Get();
+  }
+  copy->SetTag(TYAMLTag(value.GetTag()));
+  return copy;
+}
+
 void TYAMLMapping::MergeMapping(const TYAMLMapping& other) {
   for (const auto& [key, value] : other.FPairs) {
-    if (Find(key->GetText())) continue;
-    if (value->IsScalar() && !value->IsTimeStamp()) {
-      const auto copy = value->GetIsPlain() ? TYAMLValue::NewPlain : TYAMLValue::New;
-      AddOrSetNew(key, copy(value->GetValueType(), value->GetText(), value->GetTag()));
-    } else {
-      Store(key, value);
-    }
+    if (!Find(key->GetText())) AddOrSetNew(key, CopyOf(*value));
   }
 }
 

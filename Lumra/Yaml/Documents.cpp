@@ -21,35 +21,14 @@ bool TYAMLVersionDirective::IsCompatible(TYAMLVersionDirective other) const {
   return isKnown(*this) && isKnown(other);
 }
 
-namespace {
-
-class TYAMLDocument : public TWeakReferencedObject, public virtual IYAMLDocument {
- public:
-  TYAMLDocument(const Ref<IYAMLValue>& root, TYAMLVersionDirective version,
-                std::vector<TYAMLTagDirective> tagDirectives)
-      : FRoot(root), FYAMLVersion(version), FTagDirectives(std::move(tagDirectives)) {}
-
-  TYAMLVersionDirective GetVersion() const override { return FYAMLVersion; }
-  Ref<TYAMLEmitOptions> GetOptions() const override { return FOptions; }
-  Ref<IYAMLValue> GetRoot() const override { return FRoot; }
-  std::vector<TYAMLTagDirective>& GetTagDirectives() override { return FTagDirectives; }
-  void WriteToFile(StringView fileName) override { TYAML::WriteToFile(this, fileName); }
-  String ToYAMLString() override { return TYAML::WriteToString(this); }
-  Ref<IYAMLSequence> Query(StringView path) override {
-    return TYAMLPathProcessor::Query(FRoot, path);
-  }
-  bool QuerySingle(StringView path, Ref<IYAMLValue>& value) override {
-    return TYAMLPathProcessor::QuerySingle(FRoot, path, value);
-  }
-
- private:
-  const Ref<IYAMLValue> FRoot;
-  const Ref<TYAMLEmitOptions> FOptions = New<TYAMLEmitOptions>();
-  const TYAMLVersionDirective FYAMLVersion;
-  std::vector<TYAMLTagDirective> FTagDirectives;
-};
-
-}  // namespace
+void TYAMLDocument::WriteToFile(StringView fileName) { TYAML::WriteToFile(this, fileName); }
+String TYAMLDocument::ToYAMLString() { return TYAML::WriteToString(this); }
+Ref<IYAMLSequence> TYAMLDocument::Query(StringView path) {
+  return TYAMLPathProcessor::Query(FRoot, path);
+}
+bool TYAMLDocument::QuerySingle(StringView path, Ref<IYAMLValue>& value) {
+  return TYAMLPathProcessor::QuerySingle(FRoot, path, value);
+}
 
 const std::vector<TYAMLTagDirective>& KnownTagDirectives() {
   static const auto& directives =

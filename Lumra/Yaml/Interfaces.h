@@ -144,6 +144,7 @@ class IYAMLValue : public virtual IInterface {
   virtual int64_t AsInteger() const = 0;
   virtual double AsFloat() const = 0;
   virtual Currency AsCurrency() const = 0;
+  // Without a zone, a date is one of this machine.
   virtual TDateTime AsLocalDateTime() const = 0;
   virtual TDateTime AsUTCDateTime() const = 0;
   Ref<IYAMLSequence> AsSequence();
@@ -245,6 +246,7 @@ class IYAMLMapping : public virtual IYAMLCollection {
   Ref<IYAMLSequence> GetArray(StringView key);
   Ref<IYAMLMapping> GetObj(StringView key);
 
+  // The comment beside the old value stays.
   void SetObjectString(StringView key, StringView value) { AddOrSetValue(key, value); }
   void SetObjectInt(StringView key, int32_t value) { AddOrSetValue(key, value); }
   void SetObjectLong(StringView key, int64_t value) { AddOrSetValue(key, value); }
@@ -293,6 +295,9 @@ class TYAMLEmitOptions : public TWeakReferencedObject {
   void SetMaxLineLength(int value) { FSettings.MaxLineLength = std::max(value, 80); }
   TEncoding GetEncoding() const { return FSettings.Encoding; }
   void SetEncoding(TEncoding value) { FSettings.Encoding = value; }
+  /// "\r\n", or "\n". Documents that were read have that of their text.
+  const String& GetLineBreak() const { return FSettings.LineBreak; }
+  void SetLineBreak(StringView value) { FSettings.LineBreak = value; }
   bool GetWriteBOM() const { return FSettings.WriteBOM; }
   void SetWriteBOM(bool value) { FSettings.WriteBOM = value; }
   bool GetEmitTags() const { return FSettings.EmitTags; }
@@ -307,7 +312,7 @@ class TYAMLEmitOptions : public TWeakReferencedObject {
   /// Whether JSON is written with line breaks and indentation.
   bool GetPrettyPrint() const { return FSettings.PrettyPrint; }
   void SetPrettyPrint(bool value) { FSettings.PrettyPrint = value; }
-  /// How texts with several lines are written.
+  /// How texts with several lines are written. Documents that were read with any have literal ones.
   TYAMLBlockScalarStyle GetBlockScalarStyle() const { return FSettings.BlockScalarStyle; }
   void SetBlockScalarStyle(TYAMLBlockScalarStyle value) { FSettings.BlockScalarStyle = value; }
   TYAMLBlockChompingIndicator GetBlockChompingIndicator() const { return FSettings.BlockChomping; }
@@ -319,6 +324,7 @@ class TYAMLEmitOptions : public TWeakReferencedObject {
  private:
   struct TSettings {
     TEncoding Encoding = TEncoding::UTF8;
+    String LineBreak{Lumra::LineBreak};
     TYAMLOutputFormat Format = TYAMLOutputFormat::yofBlock;
     int IndentSize = 2;
     int MaxLineLength = 80;
@@ -373,7 +379,7 @@ class TYAMLTagDirective {
 
 /// Written again, a document has all its comments, but not all in their places: one before a scalar
 /// goes to the next collection, and those at the end come first. Mind that in files that people
-/// edit.
+/// edit. Anchors and aliases are written as the values that they stand for.
 class IYAMLDocument : public virtual IInterface {
  public:
   virtual TYAMLVersionDirective GetVersion() const = 0;

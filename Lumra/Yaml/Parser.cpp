@@ -32,9 +32,15 @@ class TYAMLParser::TNesting {
   TYAMLParser& FParser;
 };
 
+static StringView FindLineBreak(StringView text) {
+  const size_t end = text.find(u'\n');
+  return end == text.npos || (end > 0 && text[end - 1] == u'\r') ? LineBreak : u"\n";
+}
+
 TYAMLParser::TYAMLParser(StringView text, const TYAMLParserOptions& options)
     : FJSONMode(options.GetJSONMode()),
       FRefusesDuplicates(options.GetDuplicateKeyBehavior() == TYAMLDuplicateKeyBehavior::dkError),
+      FLineBreak(FindLineBreak(text)),
       FLexer(text, FJSONMode) {}
 
 void TYAMLParser::RaiseError(StringView message) const {
@@ -65,6 +71,15 @@ Ref<IYAMLDocument> TYAMLParser::Parse() {
     throw;
   } catch (const Exception&) {
     RaiseError(u"Unexpected parsing error");
+  }
+}
+
+bool TYAMLParser::HasMore() {
+  try {
+    for (SkipComments(); IsAt(DocStart) || IsAt(DocEnd); SkipComments()) NextToken();
+    return !IsAt(EndOfFile);
+  } catch (const EYAMLParseException&) {
+    return true;  // whatever it is
   }
 }
 
@@ -116,7 +131,13 @@ Ref<IYAMLDocument> TYAMLParser::ParseDocument() {
     root->SetComment(comments);
   }
   FPendingComments.clear();
-  return NewYAMLDocument(root, FYAMLVersion, FTagDirectives);
+  const auto document = NewYAMLDocument(root, FYAMLVersion, FTagDirectives);
+  // People want to find their file as it was, but for what has changed.
+  document->GetOptions()->SetLineBreak(FLineBreak);
+  if (std::exchange(FHasTextInLines, false)) {
+    document->GetOptions()->SetBlockScalarStyle(TYAMLBlockScalarStyle::bssLiteral);
+  }
+  return document;
 }
 
 // Directives.
@@ -301,7 +322,9 @@ Ref<TYAMLValue> TYAMLParser::ParseContent(bool isRoot, const TYAMLTag& tag) {
 
 Ref<TYAMLValue> TYAMLParser::ParseScalar(const TYAMLTag& tag) {
   // A text with lines of its own ends at the start of the next line.
-  const int line = IsAt(Literal) || IsAt(Folded) ? 0 : FToken.EndLine;
+  const bool isInLines = IsAt(Literal) || IsAt(Folded);
+  if (isInLines) FHasTextInLines = true;
+  const int line = isInLines ? 0 : FToken.EndLine;
   Ref<TYAMLValue> value;
   if (IsAt(TYAMLTokenKind::Value)) {
     const TYAMLValueType type = DetectScalarType(FToken.Value, FJSONMode);

@@ -16,6 +16,8 @@ class TYAMLParser {
 
   /// Reads the first document.
   Ref<IYAMLDocument> Parse();
+  /// Whether there are more behind the first.
+  bool HasMore();
   /// Reads all of them. An empty text is one with a null.
   std::vector<Ref<IYAMLDocument>> ParseAll();
 
@@ -89,11 +91,13 @@ class TYAMLParser {
 
   const bool FJSONMode;
   const bool FRefusesDuplicates;
+  const StringView FLineBreak;  // of the text, if it has any
   TYAMLLexer FLexer;
   const TYAMLToken& FToken = FLexer.GetToken();
   std::map<String, TAnchored, std::less<>> FAnchors;
   std::vector<TComment> FPendingComments;  // not yet part of a value
   bool FIsAtHead = true;                   // no collection has got any
+  bool FHasTextInLines = false;            // in this document
   TYAMLVersionDirective FYAMLVersion;
   bool FHasYAMLDirective = false;
   std::vector<TYAMLTagDirective> FTagDirectives;

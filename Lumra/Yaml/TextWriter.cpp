@@ -2,8 +2,11 @@
 
 namespace Lumra {
 
-TYAMLWriter::TYAMLWriter(TStream& stream, TEncoding encoding, bool writeBOM)
-    : FStream(&stream), FEncoding(encoding), FHasAllCharacters(IsInEncoding(u'\xFFFD')) {
+TYAMLWriter::TYAMLWriter(TStream& stream, StringView lineBreak, TEncoding encoding, bool writeBOM)
+    : FLineBreak(lineBreak),
+      FStream(&stream),
+      FEncoding(encoding),
+      FHasAllCharacters(IsInEncoding(u'\xFFFD')) {
   if (writeBOM && stream.GetPosition() == 0) stream.Write(encoding.GetPreamble());
 }
 

@@ -8,14 +8,14 @@ namespace Lumra {
 /// Takes a document piece by piece, and keeps it as text or hands it on to a stream in blocks.
 class TYAMLWriter {
  public:
-  TYAMLWriter() = default;
+  explicit TYAMLWriter(StringView lineBreak) : FLineBreak(lineBreak) {}
   /// The mark of the encoding is written only at the beginning of a stream.
-  TYAMLWriter(TStream& stream, TEncoding encoding, bool writeBOM);
+  TYAMLWriter(TStream& stream, StringView lineBreak, TEncoding encoding, bool writeBOM);
 
   void Write(StringView text) { FBuffer.append(text); }
   void Write(char16_t character) { FBuffer += character; }
   void WriteSpaces(int count) { FBuffer.append(count, u' '); }
-  void WriteLineBreak() { Write(LineBreak); }
+  void WriteLineBreak() { Write(FLineBreak); }
   /// Whether the encoding of the stream has the character, which else becomes a question mark.
   bool CanWrite(char16_t character) const {
     return character < 0x80 || FHasAllCharacters || IsInEncoding(character);
@@ -31,6 +31,7 @@ class TYAMLWriter {
   static constexpr size_t BlockSize = 1 << 16;
   bool IsInEncoding(char16_t character) const;
 
+  const String FLineBreak;
   String FBuffer;
   TStream* FStream = nullptr;
   TEncoding FEncoding = TEncoding::UTF8;

@@ -188,7 +188,7 @@ class TYAMLMapping : public TYAMLCollection, public virtual IYAMLMapping {
   TYAMLValue* Find(StringView key) const;
   /// A new value that nobody else holds.
   void AddOrSetNew(const Ref<TYAMLValue>& key, const Ref<TYAMLValue>& value);
-  /// Adds what only the other has.
+  /// Adds copies of what only the other has.
   void MergeMapping(const TYAMLMapping& other);
   /// Gives back what the members do not need.
   void Shrink() { FPairs.shrink_to_fit(); }

@@ -22,6 +22,13 @@ struct TYAML {
 
   // EYAMLParseException tells of a mistake and its place. A file whose name ends with ".json" must
   // be strict JSON. Text is UTF-8, unless a byte-order mark says otherwise or it cannot be.
+  //
+  // An alias is the very value that has the anchor: who changes one changes both. A mapping merged
+  // by
+  // "<<" is copied, so that later changes reach neither the one nor the other.
+  //
+  // Of several documents, those that load one take the first. WriteToFile then refuses to replace
+  // the file, which would lose the others.
   static Ref<IYAMLDocument> LoadFromString(StringView value, const TParserOptions& options = {});
   static TDocuments LoadAllFromString(StringView value, const TParserOptions& options = {});
   static Ref<IYAMLDocument> LoadFromFile(StringView fileName, const TParserOptions& options = {});
@@ -30,7 +37,8 @@ struct TYAML {
   static TDocuments LoadAllFromStream(TStream& stream, const TParserOptions& options = {});
 
   // A document is written with its own options, several with those of the first. Files are written
-  // whole or not at all; no documents leave a file as it is.
+  // whole or not at all; no documents leave a file as it is. One whose name ends with ".json" gets
+  // JSON.
   static String WriteToString(const Ref<IYAMLDocument>& document);
   static String WriteToString(const TDocuments& documents);
   static String WriteToString(const Ref<IYAMLValue>& value, const TOptions& options = {});
@@ -43,7 +51,8 @@ struct TYAML {
   static void WriteToStream(const Ref<IYAMLValue>& value, TStream& stream,
                             const TOptions& options = {});
 
-  // Several documents become the elements of an array.
+  // Several documents become the elements of an array. Infinite numbers, which JSON lacks, become
+  // null.
   static String WriteToJSONString(const Ref<IYAMLDocument>& document);
   static String WriteToJSONString(const TDocuments& documents);
   static String WriteToJSONString(const Ref<IYAMLValue>& value, const TOptions& options = {});

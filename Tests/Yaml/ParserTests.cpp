@@ -87,6 +87,16 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
        u"e",
        uR"([7,99999999999999999999,null,[1],"e"])"},
   });
+  // What was merged is a copy, in lists too.
+  const auto root =
+      TYAML::LoadFromString(u"env: &e {s: {url: x}, l: [{n: 1}]}\nprod: {<<: *e}\ntest: {<<: *e}")
+          ->AsMapping();
+  root->GetObj(u"test")->GetObj(u"s")->SetObjectString(u"url", u"y");
+  root->GetObj(u"test")->GetArray(u"l")->GetObj(0)->SetObjectInt(u"n", 2);
+  EXPECT_EQ(ToJSON(root),
+            uR"({"env":{"s":{"url":"x"},"l":[{"n":1}]},)"
+            uR"("prod":{"s":{"url":"x"},"l":[{"n":1}]},)"
+            uR"("test":{"s":{"url":"y"},"l":[{"n":2}]}})");
   // Keys that were only merged may come again.
   const auto strict = TYAML::CreateParserOptions();
   strict->SetDuplicateKeyBehavior(TYAMLDuplicateKeyBehavior::dkError);
