@@ -92,4 +92,10 @@ void Remove(int id) {
   if (Guard().Owner == getpid() && Guard().Programs.erase(id)) Guard().Tell();
 }
 
+void Send(int signal) {
+  const std::lock_guard lock(Guard().Lock);
+  if (Guard().Owner != getpid()) return;
+  for (const int id : Guard().Programs) kill(-id, signal);
+}
+
 }  // namespace Lumra::ProgramGuard

@@ -8,5 +8,7 @@ namespace Lumra::ProgramGuard {
 void Add(int id);
 /// It has ended, or may go on without this process.
 void Remove(int id);
+/// To all of them, as when this process is suspended and goes on.
+void Send(int signal);
 
 }  // namespace Lumra::ProgramGuard
