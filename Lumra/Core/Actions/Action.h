@@ -13,7 +13,8 @@ namespace Lumra {
 class IKWActionValidationError;
 class TEvent;
 
-/// Fails an action from within. The message is logged, if there is one.
+/// Fails an action from within. The message is logged, if there is one. Whatever else leaves the
+/// work counts as a fault of the program, but for what variables and the system refuse.
 struct EFailAction : Exception {
   using Exception::Exception;
 };
@@ -59,7 +60,7 @@ class TKWAction : public TActionNode {
   // What a new kind of action may override, besides GetFormattedDescription and the rest of
   // TActionNode.
 
-  /// The work. False is a failure, and so is whatever it throws.
+  /// The work. It fails by giving false, when the log has the reason already, or by EFailAction.
   virtual bool Execute();
   // Called around each attempt to do it.
   virtual void BeforeActionExecute() {}

@@ -7,7 +7,8 @@
 namespace Lumra {
 
 // What the build server Tidewall tells of the build that it has started. Nodes always stand, and
-// are empty until a file fills them. Scripts see them as "Tidewall".
+// are empty until a file fills them. Scripts see them as "Tidewall", but for the variables, which the
+// host adds to those of the project.
 
 class ITidewallContextFile : public virtual IInterface {
  public:
@@ -181,7 +182,7 @@ class ITidewallContext : public virtual IInterface {
   virtual Ref<ITidewallContextAgentProperties> GetAgentProperties() const = 0;
   virtual bool GetIsRunningUnderTidewall() const = 0;
   virtual Ref<ITidewallContextVariables> GetVariables() const = 0;
-  /// Whether the host should make variables of the project from them.
+  /// Whether the server wants the host to do that.
   virtual bool GetAutoLoadVariables() const = 0;
 
   // Sections that the file lacks stay as they are. Exception for a date that is none, and for a

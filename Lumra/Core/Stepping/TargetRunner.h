@@ -88,7 +88,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   bool StepAction(Ref<IKWAction> action);
   void RunStep(TStep& step);
   bool DoWork(TStep& step);
-  void FinishExecution(TStep& step);
+  /// Whether the target goes on after the action, which its script or settings may change.
+  void JudgeResult(TStep& step);
   void FailAction(IKWAction& action);
   void EndStep(const TStep& step);
   void CloseParentsOf(const Ref<IKWAction>& next);
@@ -105,7 +106,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   std::optional<TStop> TakeStop(const TStep& step);
   Ref<IKWAction> LeaveBlock(TStep& step);
   static TFailure GetFailure(IKWAction& action);
-  Ref<IKWAction> HandleFailure(const TFailure& failure);
+  /// Begins the innermost try block once more, if that has attempts left.
+  Ref<IKWAction> RetryOrLeave(const TFailure& failure);
   Ref<IKWAction> Leave(const TDeparture& departure);
   void TellCause(const TFailure& failure);
 

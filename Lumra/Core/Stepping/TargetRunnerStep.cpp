@@ -66,7 +66,7 @@ bool TTargetRunner::DoWork(TStep& step) {
   step.ExecutedOK = isPrepared && action.DoExecute();
   FState->SetCurrentActionCanSkipPause(false);
   if (IsInterrupted()) return false;
-  FinishExecution(step);
+  JudgeResult(step);
   return true;
 }
 
@@ -85,7 +85,7 @@ static void CountError(const IKWAction& action, bool isIgnored) {
   increment(u"KWBUILDERRORS");
 }
 
-void TTargetRunner::FinishExecution(TStep& step) {
+void TTargetRunner::JudgeResult(TStep& step) {
   IKWAction& action = *step.Action;
   const bool ignoresFailure = action.GetIgnoreFailure();
   const auto group = Supports<IKWAsyncGroupAction>(step.Action);

@@ -6,8 +6,10 @@
 
 namespace Lumra {
 
-// A secret is told once, where it comes in, and hidden where texts leave, nowhere between. Fields
-// of the types TSecretText and TShownText do so by themselves. Threads may call these at any time.
+// A secret is told once, where it comes in, and hidden where texts leave. Fields of the types
+// TSecretText and TShownText do so by themselves. Between, nobody needs to think of it but who cuts a
+// text, and calls HidePasswords before, or changes one, and calls KeepHiddenIfMadeOf after. Threads
+// may call these at any time.
 
 /// Puts "*****" in place of all secrets that the process has been told, in whatever case, quotes or
 /// encoding. Short ones are found only as they are, and those of one or two letters never, since

@@ -58,10 +58,10 @@ String TKWForLoop::GetFormattedDescription() const {
 void TKWForLoop::TakeBounds() {
   const auto take = [&](int value, bool usesVariable, const String& variable) {
     if (!usesVariable) return value;
-    if (!IsVariableDefined(variable)) throw Exception(u"Variable not defined : " + variable);
+    if (!IsVariableDefined(variable)) throw EFailAction(u"Variable not defined : " + variable);
     const Variant bound = GetVariableValue(variable);
     // Else one that nobody has set would pass for a 0, and the loop for one that is done.
-    if (Trim(bound.AsText()).empty()) throw Exception(u"Variable has no value : " + variable);
+    if (Trim(bound.AsText()).empty()) throw EFailAction(u"Variable has no value : " + variable);
     return FromVariant<int>(bound);
   };
   FStart = take(FFromValue, FUseFromVariable, FFromVariable);

@@ -30,7 +30,12 @@ class IIteratedValues {
 };
 
 /// Takes an action through values, one for each pass of its children. The run comes back to the
-/// action after every pass, and that hands the calls on to this.
+/// action after every pass, and that hands the calls on to this. For the values 1 and 2:
+///   1. Execute takes 1, and GetNextActionSource leads to the children.
+///   2. Behind them, GetNextActionSource leads back to the action.
+///   3. Execute takes 2, and so on as before.
+///   4. Execute finds no value left, and GetNextActionSource leads to what follows the action.
+/// An Exit during a pass leads from step 2 to what follows.
 class TIteration {
  public:
   TIteration(TKWAction& action, IIteratedValues& values) : FAction(action), FValues(values) {}
