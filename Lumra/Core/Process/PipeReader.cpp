@@ -8,7 +8,7 @@ namespace Lumra {
 
 void TKWPipeReader::Read(std::string_view bytes) {
   const String text = FDecoder.Decode(bytes);
-  // What terminals take for codes goes with its whole line, as it may come in pieces.
+  FHasCodes |= bytes.find('\x1B') != bytes.npos || bytes.find('\a') != bytes.npos;
   const auto isControl = [](char16_t c) {
     return c < u' ' && c != u'\t' && c != u'\x1B' && c != u'\a';
   };
@@ -19,21 +19,21 @@ void TKWPipeReader::Read(std::string_view bytes) {
     if (end == text.end()) break;
     if (*end == u'\0') FCurrentLine += u' ';
     const bool returns = *end == u'\r' && !FCurrentLine.empty();
-    if (returns || (*end == u'\n' && !FHasReturned)) {
-      FReadProc(WithoutTerminalCodes(FCurrentLine));
-      FCurrentLine.clear();
-    }
+    if (returns || (*end == u'\n' && !FHasReturned)) EndLine();
     FHasReturned = returns || (FHasReturned && *end != u'\n');
     start = end + 1;
   }
-  if (FCurrentLine.size() < LongestLine) return;
-  FReadProc(WithoutTerminalCodes(FCurrentLine));
-  FCurrentLine.clear();
+  if (FCurrentLine.size() >= LongestLine) EndLine();
 }
 
 void TKWPipeReader::ShutDown() {
   FCurrentLine += FDecoder.Finish();
-  if (!FCurrentLine.empty()) FReadProc(WithoutTerminalCodes(FCurrentLine));
+  if (!FCurrentLine.empty()) EndLine();
+}
+
+void TKWPipeReader::EndLine() {
+  if (FHasCodes) FCurrentLine = WithoutTerminalCodes(FCurrentLine);
+  FReadProc(FCurrentLine);
   FCurrentLine.clear();
 }
 

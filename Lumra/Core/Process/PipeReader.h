@@ -23,10 +23,13 @@ class TKWPipeReader {
   void ShutDown();
 
  private:
+  void EndLine();
+
   TDecoder FDecoder;
   TReadProc FReadProc;
   String FCurrentLine;
   bool FHasReturned = false;  // a line feed now belongs to the line before
+  bool FHasCodes = false;     // the program writes some for terminals, perhaps in pieces
 };
 
 }  // namespace Lumra
