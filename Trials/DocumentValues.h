@@ -61,10 +61,9 @@ inline String RandomInteger(TChoices& choices) {
   return choices.OneIn(2) ? String(choices.Of(Limits)) : NumberToText(choices.Below(100000));
 }
 
-// With as many digits as the library keeps.
 inline String ToText(double number) {
   char text[40];
-  std::snprintf(text, sizeof text, "%.15g", number + 0.0);
+  std::snprintf(text, sizeof text, "%.17g", number + 0.0);
   return FromUtf8(text);
 }
 

@@ -30,10 +30,11 @@ Ref<TRequest> THttpClient::CreateRequest(const TUri& uri) const {
 }
 
 /// A value with a line break would add headers of its own.
-static void CheckHeader(StringView text) {
-  if (text.find_first_of(StringView(u"\r\n\0", 3)) != text.npos) {
-    throw EArgumentException(u"A header cannot have a line break");
-  }
+static void CheckHeader(StringView name, StringView value) {
+  const StringView ends(u"\r\n\0", 3);
+  const size_t end = std::min(name.find_first_of(ends), name.size());
+  if (end == name.size() && value.find_first_of(ends) == value.npos) return;
+  throw EArgumentException(Format(u"The header \"%s\" has a line break", name.substr(0, end)));
 }
 
 Ref<THttpResponse> THttpClient::Send(THttpMethod method, const Ref<TRequest>& request,
@@ -58,11 +59,8 @@ Ref<THttpResponse> THttpClient::Send(const Ref<TRequest>& request,
                                heUnrecognizedScheme);
   }
   request->GetBody();  // what is wrong with it is told here
-  CheckHeader(Settings.UserAgent);
-  for (const auto& [name, value] : request->Headers) {
-    CheckHeader(name);
-    CheckHeader(value);
-  }
+  CheckHeader(u"User-Agent", Settings.UserAgent);
+  for (const auto& [name, value] : request->Headers) CheckHeader(name, value);
   const auto response = New<THttpResponse>(request->SaveAsFile);
   response->SetMaxResponseSize(Settings.MaxResponseSize);
 

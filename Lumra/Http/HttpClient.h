@@ -68,7 +68,7 @@ class THttpClient : public TWeakReferencedObject {
                             const Ref<ICancellationToken>& token = {}) {
     return Send(THttpMethod::DELETE, request, token);
   }
-  /// Uses the method that the request has.
+  /// Uses the method that the request has. GET, which new ones have, sends no body and no files.
   Ref<THttpResponse> Send(const Ref<TRequest>& request, const Ref<ICancellationToken>& token = {});
 
   THttpClientSettings Settings;

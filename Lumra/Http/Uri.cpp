@@ -154,14 +154,14 @@ static void ReadAuthority(StringView authority, TUri& uri) {
   if (uri.Host.empty()) throw Exception(u"No host segment found");
 }
 
-/// What follows the authority. The last "?" and the last "#" count.
+/// What follows the authority. A query can have a "?" of its own.
 static void ReadPath(StringView rest, TUri& uri) {
   if (rest.starts_with(u'/')) rest.remove_prefix(1);
   if (const size_t place = rest.rfind(u'#'); place != rest.npos) {
     uri.Fragment = rest.substr(place + 1);
     rest = rest.substr(0, place);
   }
-  if (const size_t place = rest.rfind(u'?'); place != rest.npos) {
+  if (const size_t place = rest.find(u'?'); place != rest.npos) {
     uri.SetQueryString(rest.substr(place + 1));
     rest = rest.substr(0, place);
   }

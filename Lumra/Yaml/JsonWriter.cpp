@@ -69,7 +69,7 @@ static bool IsJSONNumber(StringView text) {
 
 // As it stands where JSON has the same form. A text that is no number after all stays one.
 void TJSONWriterImpl::WriteNumber(const TYAMLValue& value) {
-  const StringView text = Trim(value.GetText());
+  const String text = WithoutUnderscores(Trim(value.GetText()));
   if (IsJSONNumber(text)) {
     FWriter.Write(text);
     // Else it would come back as a whole number.
@@ -79,7 +79,7 @@ void TJSONWriterImpl::WriteNumber(const TYAMLValue& value) {
   try {
     if (value.IsInteger()) return FWriter.Write(NumberToText(value.AsInteger()));
     const double number = value.AsFloat();
-    FWriter.Write(std::isfinite(number) ? NumberToText(number) : u"null");
+    FWriter.Write(std::isfinite(number) ? TYAMLNativeValue(number).Text : u"null");
   } catch (const Exception&) {
     WriteString(text);
   }

@@ -252,11 +252,6 @@ void TYAMLLexer::ReadUnquotedString() {
   FToken.Value = WithoutEnd({start, FAt});
   if (FAt < FEnd && IsLineBreak(*FAt) && ReadContinuation()) FToken.Value = FBuffer;
   if (canBeKey && FAt < FEnd && *FAt == u':') return TakeColon();
-  if (IsNumberWithUnderscores(FToken.Value)) {
-    FBuffer = FToken.Value;
-    std::erase(FBuffer, u'_');
-    FToken.Value = FBuffer;
-  }
 }
 
 // Lines that are indented deeper than what the text belongs to are part of it, unless they have a

@@ -149,14 +149,24 @@ void TYAMLParser::InitializeDirectiveDefaults() {
 }
 
 void TYAMLParser::ProcessDirectives() {
+  int unknownLine = 0;
   while (IsAt(Directive)) {
     const StringView text = FToken.Value.substr(0, FToken.Value.find(u" #"));
     const size_t end = std::min(text.find(u' '), text.size());
     const StringView name = text.substr(0, end), value = Trim(text.substr(end));
-    if (SameText(name, u"YAML")) ParseYAMLDirective(value);
-    if (SameText(name, u"TAG")) ParseTAGDirective(value);
+    if (SameText(name, u"YAML")) {
+      ParseYAMLDirective(value);
+    } else if (SameText(name, u"TAG")) {
+      ParseTAGDirective(value);
+    } else {
+      unknownLine = FToken.Line;
+    }
     NextToken();
     SkipComments();
+  }
+  // Without the mark behind directives, it is more likely part of the document.
+  if (unknownLine > 0 && !IsAt(DocStart)) {
+    throw EYAMLParseException(u"A text that begins with \"%\" needs quotes", unknownLine, 1);
   }
 }
 
@@ -384,7 +394,9 @@ Ref<TYAMLValue> TYAMLParser::ToSet(const Ref<TYAMLValue>& value, const TYAMLTag&
   if (!value->IsMapping()) return value;  // a set already, or an alias
   const auto set = TYAMLSet::New(tag);
   for (const auto& pair : static_cast<TYAMLMapping&>(*value).GetPairs()) {
-    set->AddNew(TYAMLValue::New(vtString, pair.Key->GetText()));
+    const StringView text = pair.Key->GetText();
+    set->AddNew(pair.Key->GetIsPlain() ? TYAMLValue::NewPlain(DetectScalarType(text), text)
+                                       : TYAMLValue::New(vtString, text));
   }
   return set.Get();
 }

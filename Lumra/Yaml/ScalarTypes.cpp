@@ -122,7 +122,8 @@ TYAMLValueType DetectScalarType(StringView text, bool isJSON) {
   if (IsSpecialFloat(text)) return vtFloat;
   if (IsTimestampPattern(text)) return vtTimestamp;
   if (IsBaseNumber(text)) return vtInteger;
-  return DetectNumber(text).value_or(vtString);
+  if (const auto type = DetectNumber(text)) return *type;
+  return IsNumberWithUnderscores(text) ? *DetectNumber(WithoutUnderscores(text)) : vtString;
 }
 
 bool IsNumberWithUnderscores(StringView text) {
@@ -134,6 +135,19 @@ bool IsNumberWithUnderscores(StringView text) {
   String number(text);
   std::erase(number, u'_');
   return DetectNumber(number).has_value();
+}
+
+String WithoutUnderscores(StringView text) {
+  String number(text);
+  if (IsNumberWithUnderscores(text)) std::erase(number, u'_');
+  return number;
+}
+
+bool IsNumberInSixties(StringView text) {
+  if (text.starts_with(u'-') || text.starts_with(u'+')) text.remove_prefix(1);
+  const size_t colon = text.find(u':');
+  return colon != text.npos && IsDigit(text.front()) && IsDigit(text[text.rfind(u':') + 1]) &&
+         text.find_first_not_of(u"0123456789_:.") == text.npos;
 }
 
 bool IsWordWithMeaning(StringView text) {

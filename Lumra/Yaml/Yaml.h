@@ -23,9 +23,11 @@ struct TYAML {
   // EYAMLParseException tells of a mistake and its place. A file whose name ends with ".json" must
   // be strict JSON. Text is UTF-8, unless a byte-order mark says otherwise or it cannot be.
   //
-  // An alias is the very value that has the anchor: who changes one changes both. A mapping merged
-  // by
-  // "<<" is copied, so that later changes reach neither the one nor the other.
+  // Without quotes, "yes", "on" and the like are Booleans, but "TRUE", ".5" and "22:22", in which
+  // others may see more, are texts.
+  //
+  // An alias is the very value that has the anchor: who changes one changes both. What "<<" merges
+  // is copied, so that later changes reach neither the one nor the other.
   //
   // Of several documents, those that load one take the first. WriteToFile then refuses to replace
   // the file, which would lose the others.

@@ -41,6 +41,7 @@ class TYAMLWriterImpl {
 
   bool ShouldUseFlowStyle(const TYAMLValue& value) const;
   void WriteFlow(const TYAMLValue& value);
+  bool IsSetInBraces(const TYAMLCollection& collection) const;
   void WriteBrackets(const TYAMLCollection& collection);
 
   void WriteScalar(const TYAMLValue& value, bool isExplicit, bool isFirst = false);

@@ -104,7 +104,7 @@ TEST(Http, RefusesHeadersWithinHeaders) {
   EXPECT_EQ(MessageOf([&] {
               client->Get(client->CreateRequest()->WithHeader(u"X-Name", u"a\r\nCookie: b"));
             }),
-            u"EArgumentException: A header cannot have a line break");
+            u"EArgumentException: The header \"X-Name\" has a line break");
   EXPECT_TRUE(server.GetRequests().empty());
 }
 

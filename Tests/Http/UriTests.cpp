@@ -15,6 +15,7 @@ TEST(Uri, TellsItsParts) {
       {u"http://h", u"http||||h|80|||"},
       {u"https://h?a=YWJj==&wsdl&b=", u"https||||h|443||a=YWJj==&wsdl&b=|"},
       {u"http://h#f", u"http||||h|80|||f"},
+      {u"http://h/a?q=what?&b=c?d", u"http||||h|80|a|q=what?&b=c?d|"},
       {u"ftp://me:secret@h:21/x", u"ftp|me|secret||h|21|x||"},
       {u"http://a:b:c@[::1]:81/", u"http|a:b:c|||[::1]|81|||"},
       {u"http:///x", u"http|||||80|x||"},

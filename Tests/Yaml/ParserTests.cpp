@@ -119,6 +119,7 @@ TEST(YamlParser, SaysWhatIsWrongWhere) {
       {u"a:\n\tb: 1", u"Tabs are not allowed for indentation in YAML at line 2, column 1"},
       {u"a: @x", u"Invalid characters in unquoted string: \"@x\" at line 1, column 4"},
       {u"a: %x", u"A text that begins with \"%\" needs quotes at line 1, column 4"},
+      {u"%x: 1\nb: 2", u"A text that begins with \"%\" needs quotes at line 1, column 1"},
       {u"a: 'x", u"Unterminated quoted string at line 1, column 6"},
       {u"a: \"\\q\"", u"Invalid escape sequence: \\q at line 1, column 6"},
       {u"a: [1, 2", u"Unexpected end of file in flow sequence (missing \"]\") at line 1, column 9"},

@@ -45,6 +45,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"a: 1 # one|b:|  # second|  c: 2|d:  # third|",
            u"# head|a: 1|",
            u"<<: !include a.yaml|b: 1|",
+           u"a: 22:22|b: 1_000|tag: 2024_01_05|1:30: c|",
            u"%TAG !e! x:|---|a: !e!b 1|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
            u"# nothing|# but comments||",
@@ -129,11 +130,14 @@ TEST(YamlWriter, WritesWhatOnlyOneFormCanHold) {
   mapping->SetObjectBool(key, true);
   const String yaml = document->ToYAMLString();
   EXPECT_EQ(yaml,
-            u"a: 1.0E+20\r\nb: 1.79769313486231E+308\r\nc:\r\n"
+            u"a: 1.0E+20\r\nb: 1.7976931348623157E+308\r\nc:\r\n"
             u"  - !!timestamp 9999-12-30T00:00:00Z\r\n? " +
                 key + u"\r\n: true\r\n");
   const auto read = TYAML::LoadFromString(yaml)->AsMapping();
-  EXPECT_GT(read->GetObjectFloat(u"b"), 1.7e308);
+  for (const double number : {std::numeric_limits<double>::max(), 1.0 / 3, 123456789012345680.0}) {
+    read->SetObjectFloat(u"b", number);
+    EXPECT_EQ(read->GetObjectFloat(u"b"), number);
+  }
   EXPECT_EQ(read->GetArray(u"c")->GetUtcDateTime(0), EncodeDateTime({.Year = 9999}));
   EXPECT_TRUE(read->GetObjectBool(key));
 }
@@ -147,6 +151,8 @@ TEST(YamlWriter, WritesInTheFormAskedFor) {
             u"a: [1, 2, null]|b:|  c: x|  d: [!t y]|e: []|");
   EXPECT_EQ(Rewritten(u"[Really?, {a?: 1}]", [](auto& options) { options.SetFormat(yofFlow); }),
             u"['Really?', {'a?': 1}]|");  // which some take for the mark of a key
+  EXPECT_EQ(Rewritten(u"!!set {a, 1, '2'}", [](auto& options) { options.SetFormat(yofFlow); }),
+            u"!!set {a, 1, '2'}|");
   EXPECT_EQ(Rewritten(yaml), u"a:|  - 1|  - 2|  - |b:|  c: x|  d:|    - !t y|e:|  []|");
   EXPECT_EQ(Rewritten(u"%TAG !e! x:\n---\na: ~",
                       [](auto& options) {
