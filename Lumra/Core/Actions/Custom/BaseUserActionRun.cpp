@@ -150,7 +150,7 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
 
   const String variable = context.OutputVariable;
   if (!variable.empty()) {
-    if (!IsVariableDefined(variable)) throw EFailAction(u"Variable not defined : " + variable);
+    RequireVariable(variable);
     SetVariable(variable, u"");  // what the last run has left goes
   }
   String output;

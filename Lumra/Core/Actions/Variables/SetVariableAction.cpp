@@ -49,7 +49,7 @@ static String NameOf(TKWSetVariableForceType type) {
   return ValueNames<TKWSetVariableForceType>()[int(type)].substr(2);
 }
 
-void TSetVariableAction::Describe(TDescription<TSetVariableAction, TKWAction>& info) {
+void TSetVariableAction::Describe(TDescription<TSetVariableAction, TWriteVariableAction>& info) {
   using T = TSetVariableAction;
   SecretKeys().try_emplace(String(KeyName), u"pwx7ruzh2tcn@yoa8ie");
   info.SerializeName = u"action.variable.set";
@@ -77,38 +77,18 @@ void TSetVariableAction::Describe(TDescription<TSetVariableAction, TKWAction>& i
           u"condition property of an action",
           u"DoExpandExpression=Variables in the New Value field will be expanded if this option "
           u"is checked"}};
-  info.Published(u"NewValue", &T::FNewValue).StoredIf = &T::IsStoredInClear;
-  info.Published(u"Token", &T::GetToken, &T::SetToken).StoredIf = &T::IsStoredAsToken;
-  info.Published(u"VariableName", &T::FVariableName);
   info.Published(u"Modifier", &T::FModifier);
   info.Published(u"ApplyToExisting", &T::FApplyToExisting);
   info.Published(u"ForceType", &T::FForceType);
   info.Published(u"DoExpandExpression", &T::FDoExpandExpression);
 }
 
-String GetReferredName(StringView text) {
-  for (const auto& [start, end] : {std::pair(u"%", u"%"), std::pair(u"$(", u")")}) {
-    const size_t signs = StringView(start).size() + 1;
-    if (!text.starts_with(start) || !text.ends_with(end) || text.size() <= signs) continue;
-    const StringView name = text.substr(signs - 1, text.size() - signs);
-    if (name.find_first_of(u"%.!)") == name.npos) return String(name);
-  }
-  return {};
-}
-
 bool TSetVariableAction::IsSecret() const {
-  const auto variables = GetVariableNameSpace();
-  return IsPassword() || FModifier == smEncrypt ||
-         (variables && variables->GetVariableType(FVariableName) == TVariableType::btPassword);
+  return IsPassword() || FModifier == smEncrypt || TWriteVariableAction::IsSecret();
 }
 
-/// One that only refers to others has nothing to hide, and people read the names in the file.
 bool TSetVariableAction::IsStoredInClear() const {
-  return !IsPassword() && (!IsSecret() || !GetReferredName(FNewValue).empty());
-}
-
-void TSetVariableAction::TellSecrets() {
-  if (IsSecret()) KeepHidden(FNewValue);
+  return !IsPassword() && TWriteVariableAction::IsStoredInClear();
 }
 
 String TSetVariableAction::GetFormattedDescription() const {
