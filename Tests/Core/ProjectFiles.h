@@ -27,6 +27,9 @@ class TProjectFiles : public TRunHost {
     for (size_t at = 0; (at = text.find(u"; ", at)) != String::npos;) text.replace(at, 2, u"\n");
     TFileWriter::SaveToFile(GetPath(name), text, false, TEncoding::UTF8);
   }
+  std::string ReadText(StringView name) const {
+    return ToUtf8(TFileReader::LoadFromFile(GetPath(name)).Text);
+  }
   static String Include(StringView file, StringView more = u"") {
     return u"action.project.include; begin; projectfile = " + String(file) + u"; " + String(more) +
            u"end; ";

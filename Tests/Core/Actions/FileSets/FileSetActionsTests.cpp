@@ -19,8 +19,6 @@ using testing::StartsWith;
 class FileSetActions : public TActionRuns {
  protected:
   FileSetActions() {
-    static const bool isDone = (FileSets::RegisterTypes(), true);
-    static_cast<void>(isDone);
     Defined = {{u"V", TVariableType::btString, u""}};
     CreateFolder(D);
     for (const char16_t* name : {u"b.txt", u"a.txt"}) ReplaceFile(JoinPath(D, name), "12345");

@@ -15,11 +15,7 @@ using testing::IsSupersetOf;
 /// An editor, and runs of what it has made.
 class DefineObjectActions : public TActionRuns {
  protected:
-  DefineObjectActions() {
-    static const bool isDone = (FileSets::RegisterTypes(), PropertySets::RegisterTypes(), true);
-    static_cast<void>(isDone);
-    Defined = {{u"V", TVariableType::btString, u""}};
-  }
+  DefineObjectActions() { Defined = {{u"V", TVariableType::btString, u""}}; }
 
   static String Define(StringView name, StringView type = u"ltQueue") {
     return u"action.stack-queue.define; begin; listname = " + String(name) +

@@ -81,11 +81,7 @@ class TShellAction : public TKWExecuteAbstractAction {
 
 class ProgramActions : public TActionRuns {
  protected:
-  ProgramActions() {
-    static const bool isDone = (Process::RegisterTypes(), true);
-    static_cast<void>(isDone);
-    Load(u"");
-  }
+  ProgramActions() { Load(u""); }
   Ref<TShellAction> Shell(const String& script) {
     const auto action = New<TShellAction>();
     action->SetRootObject(Supports<ISerializable>(Project));

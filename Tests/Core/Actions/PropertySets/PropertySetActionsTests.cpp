@@ -13,11 +13,7 @@ using testing::ElementsAre;
 /// With the version numbers Ver, 1.2.3.4, and the text variable V.
 class PropertySetActions : public TActionRuns {
  protected:
-  PropertySetActions() {
-    static const bool isDone = (PropertySets::RegisterTypes(), true);
-    static_cast<void>(isDone);
-    Defined = {{u"V", TVariableType::btString, u""}};
-  }
+  PropertySetActions() { Defined = {{u"V", TVariableType::btString, u""}}; }
 
   static String Do(StringView action, StringView settings = u"") {
     return u"action.propertyset." + String(action) + u"; begin; propertysetname = Ver; " +

@@ -1,0 +1,88 @@
+#include "Tests/Core/ProjectFiles.h"
+
+namespace Lumra {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class ExportLogAction : public TProjectFiles {
+ protected:
+  std::vector<String> LogOf(StringView name) {
+    Open(name, TProjectLogMode::Load);
+    return Run();
+  }
+  /// As text to "o.txt".
+  String Export(StringView settings = u"") {
+    return u"action.log.export; begin; outputfile = " + GetPath(u"o.txt") +
+           u"; exportformat = efText; " + String(settings) + u"end; ";
+  }
+};
+
+TEST_F(ExportLogAction, ExportsItsLogSoFar) {
+  Write(u"A.kwp8", {}, Say(u"one") + Export() + Say(u"two"));
+  EXPECT_THAT(LogOf(u"A.kwp8"),
+              ElementsAre(u"I Switch value: one", u"I Exporting log to file: " + GetPath(u"o.txt"),
+                          u"S Success", u"I Switch value: two"));
+  EXPECT_THAT(ReadText(u"o.txt"), HasSubstr("value: one"));
+  EXPECT_THAT(ReadText(u"o.txt"), Not(HasSubstr("value: two")));
+
+  Write(u"A.kwp8", {}, Export(u"exportformat = efHTML; templatefile = /none.xsl; "));
+  EXPECT_EQ(LogOf(u"A.kwp8").back(), u"E Error Exporting Log : Stylesheet not found: /none.xsl");
+  Write(u"A.kwp8", {}, Export(u"outputfile = /none/o.txt; "));
+  EXPECT_EQ(LogOf(u"A.kwp8").back(),
+            u"E Error Exporting Log : Error createing output file : Cannot create file "
+            u"\"/none/o.txt\". No such file or directory");
+}
+
+TEST_F(ExportLogAction, ExportsAPartOfItsLog) {
+  const String say =
+      u"action.switch; begin; id = {00000000-0000-0000-0000-00000000000A}; "
+      u"switchvalue = mine; end; ";
+  const String call = u"action.target.execute; begin; actionlistid = T2; end; ";
+  const String other = u"target; begin; name = Other; targetid = T2; rootaction; begin; " +
+                       Say(u"other") + u"end; end; ";
+  const struct {
+    StringView Settings;
+    bool HasMine, HasOther;
+  } cases[] = {
+      {u"exportfragment = expActionList; actionlistid = T2; ", false, true},
+      {u"exportfragment = expActionList; actionlistid = T9; ", false, false},
+      {u"exportfragment = expActionList; ", false, false},
+      {u"exportfragment = expAction; fragmentactionid = {00000000-0000-0000-0000-00000000000A}; ",
+       true, false},
+      {u"exportfragment = expAction; ", false, false},
+  };
+  for (const auto& [settings, hasMine, hasOther] : cases) {
+    Write(u"A.kwp8", {}, say + call + Export(settings), other);
+    const auto log = LogOf(u"A.kwp8");
+    EXPECT_EQ(log.back(), u"S Success");
+    EXPECT_EQ(log.at(log.size() - 2).starts_with(u"W "), !hasMine && !hasOther);
+    const std::string text = ReadText(u"o.txt");
+    EXPECT_EQ(text.find("value: mine") != text.npos, hasMine) << ToUtf8(settings);
+    EXPECT_EQ(text.find("value: other") != text.npos, hasOther) << ToUtf8(settings);
+  }
+}
+
+TEST_F(ExportLogAction, ExportsWhatTheIncludingOneWants) {
+  const struct {
+    StringView Settings;
+    bool HasParent, HasGrandparent;
+  } cases[] = {{u"", false, false},
+               {u"exportfromparenttarget = true; ", true, false},
+               {u"exportfromroot = true; ", true, true}};
+  for (const auto& [settings, hasParent, hasGrandparent] : cases) {
+    Write(u"C.kwp8", {}, Say(u"own") + Export(settings));
+    Write(u"B.kwp8", {}, Say(u"parent") + Include(u"C.kwp8"));
+    Write(u"A.kwp8", {}, Say(u"grandparent") + Include(u"B.kwp8"));
+    LogOf(u"A.kwp8");
+    const std::string text = ReadText(u"o.txt");
+    EXPECT_NE(text.find(": own"), text.npos) << ToUtf8(settings);
+    EXPECT_EQ(text.find(": parent") != text.npos, hasParent) << ToUtf8(settings);
+    EXPECT_EQ(text.find(": grandparent") != text.npos, hasGrandparent) << ToUtf8(settings);
+  }
+}
+
+}  // namespace
+}  // namespace Lumra
