@@ -21,7 +21,7 @@ class IStepperTarget : public virtual IInterface {
   virtual Ref<ISteppingTargetState> GetStepState() const = 0;
 
   // On the thread of the run.
-  /// Runs it until it ends.
+  /// Runs it until it ends, and obeys the commands below meanwhile.
   virtual void ProcessCommands() = 0;
   /// A target that it has called has ended like this.
   virtual void UpdateRunState(const ISteppingTargetState& called) = 0;
