@@ -58,6 +58,7 @@ class TItem : public TBlock, public virtual ICustomPropertyObject {
   String Secret;  // a public property
   TScriptProperty Script;
   String CustomSize;
+  String End;  // named like a keyword of the text format
 
  private:
   void SetCount(int count);
@@ -112,6 +113,7 @@ inline void TItem::Describe(TDescription<TItem, TBlock>& info) {
   info.Published(u"Token", &T::Token).EncryptedWith = u"TokenKey";
   info.Published(u"Script", &T::Script);
   info.Published(u"Secret", &T::Secret).IsPublished = false;
+  info.Published(u"End", &T::End);
 }
 
 inline void TItem::SetCount(int count) {

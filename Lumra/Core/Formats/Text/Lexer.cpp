@@ -55,7 +55,15 @@ TToken<TDSLTokenKind> TDSLLexer::NextWord() {
   FReader.ReadWhile(IsInWord);
   auto token = CreateToken(tkText);
   token.Kind = GetKeyword(token.Text, token.Range.Start.Offset == 1);
+  if (token.Kind != tkText && IsBeforeValue()) token.Kind = tkText;
   return token;
+}
+
+/// A property may be named like a keyword.
+bool TDSLLexer::IsBeforeValue() const {
+  TTextReader next = FReader;
+  next.ReadWhile(IsBlank);
+  return next.Peek() == u'=' || next.Peek() == u'>';
 }
 
 TToken<TDSLTokenKind> TDSLLexer::NextQuotedText() {

@@ -42,6 +42,7 @@ class TDSLLexer : public TBaseLexer<TDSLTokenKind> {
 
  private:
   TToken<TDSLTokenKind> NextWord();
+  bool IsBeforeValue() const;
   TToken<TDSLTokenKind> NextQuotedText();
 };
 

@@ -165,6 +165,7 @@ TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
     for (int count = random() % 4; depth > 0 && count > 0; --count) {
       const auto item = New<TItem>();
       item->Count = int(random() >> 1);
+      item->End = anyText();
       // No line of it is a word that other tests print.
       item->Password = u"pass" + textOf({u"\\", u"\"", u"+", u"=", u" ", u"é", u"\U0001F600"});
       // Scripts lose blanks around them, and end with a line break.
@@ -180,6 +181,7 @@ TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
     EXPECT_EQ(a.Notes, b.Notes);
     if (const auto item = FindInterface<TItem>(&a)) {
       EXPECT_EQ(item->Count, FindInterface<TItem>(&b)->Count);
+      EXPECT_EQ(item->End, FindInterface<TItem>(&b)->End);
       EXPECT_EQ(item->Password, FindInterface<TItem>(&b)->Password);
       EXPECT_EQ(item->Script, FindInterface<TItem>(&b)->Script);
     }
