@@ -71,13 +71,17 @@ class IActionRegistrationNotifier : public virtual IInterface {
   virtual void ActionUnregistered(StringView typeID) = 0;
 };
 
+/// Has the kinds of actions that are there from the start.
+inline constexpr StringView CorePackage = u"Core";
+
 /// Knows every kind of action that can be made, loaded and shown. It is filled at start-up and
 /// while packages are loaded, on one thread, and read without locks.
 class TCoreActionService {
  public:
   TCoreActionService();
 
-  /// Once for each class. Files may then hold its actions. Its name comes from the class.
+  /// Once for each class. Files may then hold its actions. Its name comes from the class. Exception
+  /// where another class has the same name, or one of the same names for files.
   void RegisterAction(const String& category, const TClassInfo& actionClass, const String& picture);
   /// Once for each ID. Exception without a name for files. The icon is a text for TBitmapUtils.
   void RegisterCustomAction(TKWActionTypeData type, const String& serializeAs,
@@ -124,7 +128,7 @@ class TCoreActionService {
   TNameTable<TActionTypeRef> FTypesByID;
   std::vector<TIcon> FImages;
   int FFreeImage = -1;  // of the last type removed
-  String FCurrentPackage = u"Core";
+  String FCurrentPackage{CorePackage};
   std::vector<Ref<IActionRegistrationNotifier>> FListeners;
   std::map<const TClassInfo*, std::vector<const TClassInfo*>> FPropertyPages;
   std::map<const TClassInfo*, TNameMap<TPropertyEditor>> FPropertyEditors;
