@@ -59,7 +59,8 @@ void TProjectReading::Finish() {
 TReadingMark::TReadingMark(ISerializable& object)
     : FState(object, TObjectState::osReading),
       FObject(object),
-      FOuter(Current ? std::exchange(Current->FObject, this) : nullptr) {}
+      FOuter(Current ? std::exchange(Current->FObject, this) : nullptr),
+      FLine(Current ? Current->FLine : 0) {}
 
 TReadingMark::~TReadingMark() {
   if (Current) Current->FObject = FOuter;
@@ -72,6 +73,7 @@ void TReadingMark::Finish() {
     TProjectReading::SetLine(child.Line);
     Complain(u"Another one below takes its place : " + String(child.SerializeName));
   }
+  TProjectReading::SetLine(FLine);
   FObject.Loaded();
 }
 

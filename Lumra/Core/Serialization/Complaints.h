@@ -88,6 +88,7 @@ class [[nodiscard]] TReadingMark {
   const TObjectStateMark FState;
   ISerializable& FObject;
   TReadingMark* const FOuter;
+  const int FLine;
   std::vector<StringView> FProperties;
   std::vector<TChild> FChildren;
 };

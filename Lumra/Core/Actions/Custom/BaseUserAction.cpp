@@ -296,7 +296,7 @@ void TKWBaseUserAction::CallFromHost(
 
 void TKWBaseUserAction::Loaded() {
   TKWMultiExecAction::Loaded();
-  if (!GetActionDef()) return;
+  if (!GetActionDef()) return Complain(u"No package that is loaded has this action : " + FTypeID);
   try {
     CallFromHost([&](auto& context) { DoCustomLoaded(context); });
   } catch (const EAccessViolation&) {

@@ -290,9 +290,9 @@ size_t TDSLParser::FindScriptEnd(StringView text, size_t column) {
 
 bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serializeName) {
   const int line = FCurrentToken.Range.Start.Line;
+  TProjectReading::SetLine(line);
   const TClassInfo* info = TSerializationRegistry::FindClass(serializeName);
   if (!info) {
-    TProjectReading::SetLine(line);
     TSerializationRegistry::ReportClassNotFound(serializeName);
     return MatchObject(*New<TSerializableObject>());  // and forget it
   }

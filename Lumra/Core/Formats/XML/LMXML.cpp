@@ -122,6 +122,7 @@ static void ReadInto(TSerializableObject& object, TXMLNode element,
   const TReadingMark reading(object);
   ReadContent(object, element, root ? root : Ref<ISerializable>(&object));
   if (element.HasAttribute(u"XMLID")) object.SetObjectID(String(element.GetAttribute(u"XMLID")));
+  TProjectReading::SetLine(element.GetLine());
   object.Loaded();
 }
 

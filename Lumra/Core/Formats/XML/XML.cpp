@@ -97,7 +97,6 @@ static bool IsText(TXMLNode node) {
 
 static void ReadObject(TSerializableObject& object, TXMLNode element,
                        const Ref<ISerializable>& root) {
-  if (!element.GetFirstChild()) return;
   TReadingMark reading(object);
   for (const TXMLNode child : element) {
     if (child.IsElement()) {

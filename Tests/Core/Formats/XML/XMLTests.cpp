@@ -103,7 +103,7 @@ TEST_F(XMLFormat, ReadsWhatItCan) {
       u"x");
   EXPECT_EQ(LoadItem(u"<secret>x</secret>")->Secret, u"");
   EXPECT_TRUE(LoadItem(u"<no.such><item/></no.such>")->Children.empty());
-  EXPECT_EQ(LoadItem(u"")->Events, u"in ; ");
+  EXPECT_EQ(LoadItem(u"")->Events, u"in ; loaded; ");
   EXPECT_EQ(Load(u"<KestrelWorks><PROJECT><name>x</name></PROJECT></KestrelWorks>")->Name, u"x");
   for (const StringView none : {u"<kestrelworks/>", u"<kestrelworks><stranger/></kestrelworks>"}) {
     EXPECT_FALSE(Load(none));
