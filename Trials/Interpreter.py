@@ -4,12 +4,14 @@ The interpreter follows the tree of actions as a reader does. It knows no next a
 import collections
 import dataclasses
 import json
+import operator
 import re
 
 MOST_STEPS, MOST_CALLS, LONGEST_TEXT = 300, 30, 1000  # of a run; others are not tried
 COUNTS = ["KWERRORCOUNT", "KWIGNOREDERRORS", "KWBUILDERRORS", "KWIGNOREDBUILDERRORS"]
 GROUPS = "group", "group.parallel"
 NO_BRANCHES = "block", "else", "actionlist.exit"  # directly in a parallel group
+TEAM = "team"
 SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
 LOOPS = "forloop", "while", "each", "stack-queue.iterator"
 DECISIONS = "ifthen", "if.prevfailed", "choose"
@@ -40,6 +42,8 @@ class Action:
         self.condition = self.before = self.after = None
         self.switch_value = None  # with which a Case compares its own
         self.values = []  # for the parameters of a called target: name, text, and perhaps a variable for the result
+        self.terms = []  # of an If: left text, operator, right text
+        self.monitors = []  # of what a program tells: behaviour, text, perhaps a variable
         self.dependencies = []  # of a target: other targets with such values
 
     def walk(self):
@@ -166,20 +170,24 @@ class Scope:
             scope = scope.parent
         return scope
 
-    def get(self, name, is_in_script=True):
-        """A reference in a text reads a macro as if its text stood there."""
+    def find_known(self, name):
         scope = self.find(name)
         if not scope:
             raise Untried
+        return scope
+
+    def get(self, name, is_in_script=True):
+        """A reference in a text reads a macro as if its text stood there."""
+        scope = self.find_known(name)
         value = scope.values[name]
         return value.evaluate(scope if is_in_script else self) if isinstance(value, Text) else value
 
     def empty(self, name):
-        self.set(name, "0" if self.find(name).variables[name].kind == "btInteger" else "")
+        self.set(name, "0" if self.find_known(name).variables[name].kind == "btInteger" else "")
 
     def set(self, name, value):
-        scope = self.find(name)
-        if not scope or len(value) > LONGEST_TEXT:
+        scope = self.find_known(name)
+        if len(value) > LONGEST_TEXT:
             raise Untried
         if scope.variables[name].kind == "btInteger":
             if not isinstance(read_value(value), int):
@@ -205,8 +213,9 @@ class Step:
 
     def get_lines(self, indent=""):
         yield indent + " ".join([self.name, self.status, *self.texts])
-        for step in self.steps:
-            yield from step.get_lines(indent + "  ")
+        lines = (line for step in self.steps for line in step.get_lines(indent + "  "))
+        # Which branch does what is open where all take their work from the same queue.
+        yield from sorted(lines) if self.name == TEAM else lines
 
 
 def describe_history(result, *counts):
@@ -224,6 +233,27 @@ def read_value(text):
 def get_action_before(siblings, action, is_wanted):
     place = siblings.index(action)
     return next((other for other in reversed(siblings[:place]) if other.is_enabled and is_wanted(other)), None)
+
+
+NUMERIC = {"=": operator.eq, "<>": operator.ne, "<": operator.lt, "<=": operator.le, ">": operator.gt,
+           ">=": operator.ge}
+TEXTUAL = {"is in": lambda left, right: bool(left) and left in right,
+           "starts with": lambda left, right: left.lower().startswith(right.lower()),
+           "ends with": lambda left, right: left.lower().endswith(right.lower())}
+OPPOSITES = {"is not in": "is in", "does not start with": "starts with", "does not end with": "ends with"}
+OPERATORS = *NUMERIC, *TEXTUAL, *OPPOSITES
+
+
+def compare(left, name, right):
+    """Numbers as such, and texts without their case."""
+    if name in OPPOSITES:
+        return not compare(left, OPPOSITES[name], right)
+    if name in TEXTUAL:
+        return TEXTUAL[name](left, right)
+    values = read_value(left), read_value(right)
+    if any(isinstance(value, str) for value in values):
+        values = left.lower(), right.lower()
+    return NUMERIC[name](*values)
 
 
 def is_empty(parent):
@@ -568,10 +598,9 @@ class Interpreter:
         return True
 
     def do_ifthen(self, action, scope, *_):
-        left, right = (read_value(side.evaluate(scope)) for side in (action.properties["left"], action.properties["right"]))
-        if isinstance(left, str) or isinstance(right, str):
-            left, right = (str(side).lower() for side in (left, right))
-        action.decision = (left == right) == (action.properties["operator"] == "=")
+        results = [compare(left.evaluate(scope), operator, right.evaluate(scope))
+                   for left, operator, right in action.terms]
+        action.decision = (all if action.properties["termjoiner"] == "jwAnd" else any)(results)
         return action.decision
 
     def do_if_prevfailed(self, action, _, __, state):
@@ -626,7 +655,17 @@ class Interpreter:
         text = action.properties["text"].evaluate(scope)
         scope.empty(action.properties["variable"])
         scope.set(action.properties["variable"], text)
-        if len(text) % 4 == 3:
+        if any(character < " " for character in text):
+            raise Untried  # several lines
+        is_good = len(text) % 4 != 3
+        lines = [text] + ["The exit code is 1"] * (not is_good)
+        for behaviour, pattern, variable in action.monitors:
+            count = sum(line.count(pattern) for line in lines)
+            if variable:
+                scope.set(variable, str(count))
+            elif bool(count) == behaviour.endswith("IfFound"):
+                is_good = behaviour.startswith("mbSucceed")
+        if not is_good:
             raise Failure
         return True
 

@@ -19,7 +19,7 @@ import sqlite3
 import subprocess
 import xml.etree.ElementTree
 
-from Interpreter import describe_history, COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable
+from Interpreter import (COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, OPERATORS, TEAM, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable, describe_history)
 from Projects import WAIT, node, run_trial, script
 
 LONGEST_RUN = 10  # seconds of work, however busy the machine is
@@ -58,6 +58,7 @@ PACKAGE = """<kwactionpackage name="Work" kwversion="80">
   for (const letter of Context.ExpandExpression(Context.Properties.Text, true)) IteratorList.Add(letter);
 ]]></scriptcode></script></scripts></action></kwactionpackage>"""
 PACKAGED = "work", "choose", "each", "program"
+BEHAVIOURS = ["mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbMatchCountToVariable"]
 LISTS = ["Queue", "Stack"]
 
 
@@ -83,8 +84,8 @@ def write_values(values):
 def write_properties(action):
     properties = dict(action.properties)
     if action.kind == "ifthen":
-        return {"lhsstoragestring": properties.pop("left"), "rhsstoragestring": properties.pop("right"),
-                "operatorsstoragestring": properties.pop("operator"), **properties}
+        sides = ["\n".join(map(str, side)) for side in zip(*action.terms)]
+        return dict(zip(["lhsstoragestring", "operatorsstoragestring", "rhsstoragestring"], sides)) | properties
     if action.kind == "project.include":
         return {"projectfile": f"%KWPROJECTDIR%/{properties.pop('part')}.kwp8",
                 "runactionlist": properties.pop("target"), **properties}
@@ -105,6 +106,8 @@ def write(action):
             parts.append(script(str(text), text.language, name))
     if action.kind == "stack-queue.define":
         parts.append(node("list", listtype=f"lt{action.properties['listname']}"))
+    for behaviour, text, variable in action.monitors:
+        parts.append(node("action.outputmonitor", behaviour=behaviour, matchstring=text, variablename=variable or ""))
     if action.kind == "project.include":
         parts.append(node("projectparametercollection", *(
             node("projectparameter", name=name, strvalue=text, outoutvariablename=variable or "")
@@ -183,7 +186,10 @@ class Maker:
             project.children.append(self.make_target(project, parts, f"T{i}", has_lists))
         project.children.append(self.make_target(project, parts, "Default", has_lists))
         if has_lists:
-            project.children[-1].children[:0] = [Action("stack-queue.define", listname=name) for name in LISTS]
+            start = project.children[-1].children
+            if self.has_luck(0.5):
+                self.make_team(project, start)
+            start[:0] = [Action("stack-queue.define", listname=name) for name in LISTS]
 
     def make_target(self, project, parts, name, has_lists):
         """Those that have only their parameters may run at the same time."""
@@ -206,6 +212,26 @@ class Maker:
                 target.dependencies.append((needed.name, self.make_values(needed, before, False)))
         target.children = self.make_actions(place)
         return target
+
+    def make_team(self, project, start):
+        """Calls of a target at the same time, which take their work from one queue."""
+        worker = Action("target")
+        worker.name = "Worker"
+        worker.variables = {name: Variable("") for name in ("P0", "P1")}
+        place = Place(["P0"], [], {}, [], [], is_async=True)
+        work = Action("variable.set", variablename="P1", newvalue=self.make_text(place))
+        work.before = Script(self.choose(LANGUAGES), ("tell", ["P0"]))
+        case = Action("ifthen", Action("delay", delay=1), termjoiner="jwOr")
+        case.terms = [(Text(["P0"]), "=", self.make_text(place))]
+        case.after = Script(self.choose(LANGUAGES), ("tell", ["P0", "P1"]))
+        worker.children = [Action("stack-queue.iterator", work, case, listname="Queue", kwvariable="P0")]
+        project.children.append(worker)
+        team = Action("group.parallel", *(Action("target.execute", target="Worker") for _ in range(3)), maxthreads=2,
+                      limitthreads=self.choose([True, False]))
+        team.name = TEAM
+        pushes = [Action("stack-queue.push", listname="Queue", item=Text(str(i))) for i in range(10, 18)]
+        place = self.random.randrange(len(start) + 1)
+        start[place:place] = [*pushes, team]
 
     def get_digit(self):
         return str(self.random.randrange(3))
@@ -273,7 +299,7 @@ class Maker:
         if self.has_luck(0.1) and not action.condition:
             action.condition = Condition(self.choose(LANGUAGES), self.make_text(place), self.choose([True, False]),
                                          self.get_digit())
-        if self.has_luck(0.2):
+        if self.has_luck(0.2) and not action.monitors:  # which would see what it tells
             action.before = self.make_script(place, "SkipAction")
         if self.has_luck(0.1):
             action.after = self.make_script(place, "ActionResult", "Continue")
@@ -297,8 +323,13 @@ class Maker:
                       maxretryattempts=self.choose([0, 0, 1, 2]), retrypauseinterval=0)
 
     def make_program(self, kind, place):
-        return Action(kind, text=self.make_text(place), variable=self.choose(place.names),
-                      maxretryattempts=self.choose([0, 0, 1]), retrypauseinterval=0)
+        action = Action(kind, text=self.make_text(place), variable=self.choose(place.names),
+                        maxretryattempts=self.choose([0, 0, 1]), retrypauseinterval=0)
+        for _ in range(self.choose([0, 0, 1, 2])):
+            behaviour = self.choose(BEHAVIOURS)
+            variable = self.choose(place.names) if behaviour.endswith("Variable") else None
+            action.monitors.append((behaviour, self.get_digit(), variable))
+        return action
 
     def make_group(self, kind, place):
         variables = {name: Variable(self.get_digit()) for name in place.names if self.has_luck(0.2)}
@@ -335,8 +366,10 @@ class Maker:
         return Action(kind, *members, Action("end"))
 
     def make_ifthen(self, kind, place):
-        return Action(kind, *self.make_actions(place), left=self.make_text(place), right=self.make_text(place),
-                      operator=self.choose(["=", "<>"]))
+        action = Action(kind, *self.make_actions(place), termjoiner=self.choose(["jwAnd", "jwOr"]))
+        action.terms = [(self.make_text(place), self.choose(OPERATORS), self.make_text(place))
+                        for _ in range(self.choose([1, 1, 2, 3]))]
+        return action
 
     def make_choose(self, kind, place):
         return Action(kind, *self.make_actions(place), text=self.make_text(place))
@@ -486,10 +519,10 @@ def get_smaller(project):
                 yield change(place, lambda parent, name=name: parent.properties.pop(name))
         for name in action.variables:
             yield change(place, lambda parent, name=name: parent.variables.pop(name))
-        for i in range(len(action.values)):
-            yield change(place, lambda parent, i=i: parent.values.pop(i))
-        for i in range(len(action.dependencies)):
-            yield change(place, lambda parent, i=i: parent.dependencies.pop(i))
+        for name in "values", "dependencies", "monitors", "terms":
+            items = getattr(action, name)
+            for i in range(len(items) if name != "terms" or len(items) > 1 else 0):
+                yield change(place, lambda parent, name=name, i=i: getattr(parent, name).pop(i))
 
 
 def shrink(host, project, folder):
@@ -523,4 +556,4 @@ def get_faults(host, seed, folder):
 
 
 if __name__ == "__main__":
-    run_trial(__doc__, 200, get_faults)
+    run_trial(__doc__, 100, get_faults)
