@@ -654,7 +654,12 @@ class Interpreter:
         """Tells the text, and fails for some."""
         text = action.properties["text"].evaluate(scope)
         scope.empty(action.properties["variable"])
-        scope.set(action.properties["variable"], text)
+        try:
+            scope.set(action.properties["variable"], text)
+        except Failure:
+            if action.monitors:
+                raise Untried from None  # they see an error of many words
+            raise
         if any(character < " " for character in text):
             raise Untried  # several lines
         is_good = len(text) % 4 != 3
@@ -735,7 +740,8 @@ class Interpreter:
                 scope.set(name, str(int(scope.get(name)) + int(counts.get(name))))
             project, variables, self.running, self.has_run, self.is_async = former
             self.enter_project(project, variables)
-        self.give_back(values, parameters, scope)
+        if not is_empty(target) or target.dependencies:
+            self.give_back(values, parameters, scope)
         return True
 
     def do_target_execute(self, action, scope, step, _):

@@ -296,10 +296,10 @@ class Maker:
         action.is_enabled = self.has_luck(0.95)
         if kind in ("else", "if.prevfailed", "raise", "build.stop"):
             return action
-        if self.has_luck(0.1) and not action.condition:
+        if self.has_luck(0.1) and not action.condition and not action.monitors:  # these see what it tells
             action.condition = Condition(self.choose(LANGUAGES), self.make_text(place), self.choose([True, False]),
                                          self.get_digit())
-        if self.has_luck(0.2) and not action.monitors:  # which would see what it tells
+        if self.has_luck(0.2) and not action.monitors:
             action.before = self.make_script(place, "SkipAction")
         if self.has_luck(0.1):
             action.after = self.make_script(place, "ActionResult", "Continue")
