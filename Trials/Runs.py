@@ -151,6 +151,7 @@ class Place:
     is_in_loop: bool = False
     is_async: bool = False
     has_lists: bool = False
+    target: Action = None  # that may call itself
 
 
 class Maker:
@@ -204,7 +205,8 @@ class Maker:
                           [part for part in parts if part.is_shareable], is_async=True)
         else:
             place = Place(["V0", "V1", "V2", *target.variables], ["M"], project.variables, targets, parts,
-                          is_async=project.name != "Runs", has_lists=has_lists)
+                          is_async=project.name != "Runs", has_lists=has_lists,
+                          target=target if name != "Default" else None)  # another one at work has other lists
         if targets and self.has_luck(0.3):
             needed = self.choose(place.targets or [None])
             if needed:
@@ -281,7 +283,7 @@ class Maker:
             kinds |= {"raise": 0.5, "actionlist.exit": 0.4, "build.stop": 0.2}
         if place.is_in_loop:
             kinds |= {"loop.exit": 1}
-        if place.targets:
+        if place.targets or place.target:
             kinds |= {"target.execute": 2}
         if place.has_lists:
             kinds |= {"stack-queue.push": 2, "stack-queue.pop": 1, "stack-queue.iterator": 1}
@@ -299,7 +301,7 @@ class Maker:
         if self.has_luck(0.1) and not action.condition and not action.monitors:  # these see what it tells
             action.condition = Condition(self.choose(LANGUAGES), self.make_text(place), self.choose([True, False]),
                                          self.get_digit())
-        if self.has_luck(0.2) and not action.monitors:
+        if self.has_luck(0.2) and not action.monitors and not action.before:
             action.before = self.make_script(place, "SkipAction")
         if self.has_luck(0.1):
             action.after = self.make_script(place, "ActionResult", "Continue")
@@ -423,9 +425,13 @@ class Maker:
         return Action(kind, buildresult=self.choose([True, False]))
 
     def make_target_execute(self, kind, place):
-        target = self.choose(place.targets)
+        target = self.choose([*place.targets, *([place.target] if place.target else [])])
         action = Action(kind, target=target.name)
         action.values = self.make_values(target, place, True)
+        if target == place.target:
+            counter = self.make_counter(place, "")
+            action.condition = Condition(self.choose(LANGUAGES), Text([counter]), False, "xx")
+            action.before = Script(self.choose(LANGUAGES), ("set", counter, Text([counter], "x")))
         return action
 
 
