@@ -67,6 +67,7 @@ class TScriptLanguageTest : public testing::Test {
       return Variant(std::vector<Variant>(arguments.begin(), arguments.end()));
     });
     FVariables->AddProperty(u"Version", 7);
+    FVariables->AddProperty(u"Stamp", int64_t(20261224063722123));
     FVariables->AddProperty(u"Date", u"of the project");
     FVariables->AddMethod(u"Fail", [](TInvokeKind, TValues arguments) -> Variant {
       throw EConvertError(arguments[0].AsText());

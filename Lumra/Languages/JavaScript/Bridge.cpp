@@ -155,6 +155,12 @@ JSValueRef TBridge::ToScript(const Variant& value) {
       return JSValueMakeNull(FContext);
     case varBoolean:
       return JSValueMakeBoolean(FContext, value.AsBoolean());
+    case varInt64:
+      // With more digits than a number can have here, it stays whole as a text.
+      if (const double number = value.AsDouble(); std::abs(number) < std::ldexp(1, 53)) {
+        return JSValueMakeNumber(FContext, number);
+      }
+      [[fallthrough]];
     case varOleStr:
       return JSValueMakeString(FContext, TText(value.AsText()).Value);
     case varDate: {

@@ -316,9 +316,12 @@ TValue FromVariant(const Variant& value) {
       return TValue(value.AsDouble());
     case varByte:
       return TValue::Plain(TType::Byte, value.AsInteger());
+    case varInt64:
+      // With more digits than a Double shows, it stays whole as a text.
+      if (std::abs(value.AsDouble()) >= 1e15) return TValue(value.AsText());
+      [[fallthrough]];
     case varInteger:
     case varLongWord:
-    case varInt64:
       return TValue::OfWhole(value.AsInteger(), TType::Long);
     default:
       return TValue::OfWhole(value.AsInteger());

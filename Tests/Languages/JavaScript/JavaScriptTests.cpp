@@ -73,6 +73,7 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       {u"Action.NAME", u"'Compile'"},
       {u"Action.name = 'Link'; Action.Name", u"'Link'"},
       {u"Action.Parent === null", u"True"},
+      {u"String(Stamp)", u"'20261224063722123'"},
       {u"Action.Missing", u"undefined"},
       {u"Action.Missing = 1 + 1", u"Exception: The object has no property Missing @1:7"},
       {u"Action.Join()", u"[]"},

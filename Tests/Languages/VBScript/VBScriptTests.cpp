@@ -191,6 +191,7 @@ TEST_F(VBScript, UsesObjectsOfTheProgram) {
   ExpectValues({
       {u"Action.NAME & version & Variables.Version", u"'Compile77'"},
       {u"Action.Items(3) & Action(4) & Action", u"'item 3item 4all items'"},
+      {u"CStr(Stamp)", u"'20261224063722123'"},
       {u"Action.Join & \"\"", u"Type mismatch @1:1"},
       {u"Action.Join(1, 1.5, \"x\", True, Null, Empty, Array(2, Array(3)))",
        u"[1, 1.5, 'x', True, Null, Empty, [2, [3]]]"},
