@@ -11,6 +11,7 @@ MOST_STEPS, MOST_CALLS, LONGEST_TEXT = 300, 30, 1000  # of a run; others are not
 COUNTS = ["KWERRORCOUNT", "KWIGNOREDERRORS", "KWBUILDERRORS", "KWIGNOREDBUILDERRORS"]
 GROUPS = "group", "group.parallel"
 NO_BRANCHES = "block", "else", "actionlist.exit"  # directly in a parallel group
+PROPERTIES = ["Major", "Minor"]  # of a set
 TEAM = "team"
 SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
 LOOPS = "forloop", "while", "each", "stack-queue.iterator"
@@ -39,7 +40,7 @@ class Action:
         self.variables = {}  # of a project, a group, or as parameters of a target
         self.parts = []  # projects that this one includes
         self.is_enabled = True
-        self.condition = self.before = self.after = None
+        self.condition = self.before = self.after = self.on_retry = None
         self.switch_value = None  # with which a Case compares its own
         self.values = []  # for the parameters of a called target: name, text, and perhaps a variable for the result
         self.terms = []  # of an If: left text, operator, right text
@@ -182,19 +183,14 @@ class Scope:
         value = scope.values[name]
         return value.evaluate(scope if is_in_script else self) if isinstance(value, Text) else value
 
-    def empty(self, name):
-        self.set(name, "0" if self.find_known(name).variables[name].kind == "btInteger" else "")
-
     def set(self, name, value):
         scope = self.find_known(name)
         if len(value) > LONGEST_TEXT:
             raise Untried
         if scope.variables[name].kind == "btInteger":
-            if not isinstance(read_value(value), int):
+            if value and not isinstance(read_value(value), int):
                 raise Failure
-            value = str(int(value))
-            if len(value) > 15:  # VBScript and JavaScript have no such whole numbers
-                raise Untried
+            value = str(int(value or 0))
         if not isinstance(scope.values[name], Text):  # a macro stays what it is
             scope.values[name] = value
 
@@ -268,9 +264,14 @@ class Interpreter:
     def __init__(self, project, kept=None):
         self.parts = {part.name: part for part in project.parts}
         self.enter_project(project, Scope(project.variables, Scope(dict.fromkeys(COUNTS, Variable("0")))))
-        self.variables.values |= kept or {}
+        self.variables.values |= (kept or {}).get("variables", {})
         self.lists = {action.properties["listname"]: [] for action in project.walk()
                       if action.kind == "stack-queue.define"}
+        self.properties = dict.fromkeys(PROPERTIES, "")
+        kinds = {action.kind for action in project.walk()}
+        if "propertyset.define" not in kinds and any(kind.startswith("propertyset") for kind in kinds):
+            raise Untried
+        self.kept_properties = (kept or {}).get("properties", {})
         self.count = 0
         self.loops = 0  # around the current action
         self.running = []  # the names of targets
@@ -284,8 +285,10 @@ class Interpreter:
         self.targets = {target.name: target for target in project.children}
 
     def get_kept(self):
-        return {name: self.variables.values[name] for name, variable in self.project.variables.items()
-                if variable.is_kept}
+        """For the next run."""
+        return {"variables": {name: self.variables.values[name] for name, variable in self.project.variables.items()
+                              if variable.is_kept},
+                "properties": self.kept_properties}
 
     def run(self):
         """The steps as lines, and how the run ends."""
@@ -500,13 +503,20 @@ class Interpreter:
             try:
                 enters = getattr(self, "do_" + re.sub("[.-]", "_", action.kind))(action, scope, step, state)
             except Failure:
-                if not attempt:
+                if not attempt or not self.may_retry(action, scope, step):
                     raise
             else:
                 if not enters and action.kind not in LOOPS:
                     step.status = "Skipped"
                 return enters
         return None
+
+    @staticmethod
+    def may_retry(action, scope, step):
+        flags = {"AllowRetry": True}
+        if action.on_retry:
+            action.on_retry.run(scope, step, flags)
+        return flags["AllowRetry"]
 
     # Try blocks.
 
@@ -653,7 +663,7 @@ class Interpreter:
     def do_program(self, action, scope, *_):
         """Tells the text, and fails for some."""
         text = action.properties["text"].evaluate(scope)
-        scope.empty(action.properties["variable"])
+        scope.set(action.properties["variable"], "")  # what the last run has left goes
         try:
             scope.set(action.properties["variable"], text)
         except Failure:
@@ -672,6 +682,26 @@ class Interpreter:
                 is_good = behaviour.startswith("mbSucceed")
         if not is_good:
             raise Failure
+        return True
+
+    def do_propertyset_define(self, *_):
+        return True
+
+    def do_propertyset_setvalues(self, action, scope, *_):
+        self.properties[action.properties["valuestoset"].split("=")[0]] = action.properties["setvaluesto"].evaluate(scope)
+        return True
+
+    def do_propertyset_tovariable(self, action, scope, *_):
+        scope.set(action.properties["kwvariable"], self.properties[action.properties["chosenproperties"]])
+        return True
+
+    def do_propertyset_savetokwd(self, *_):
+        """Keeps the values for the next run."""
+        self.kept_properties = dict(self.properties)
+        return True
+
+    def do_propertyset_loadfromkwd(self, *_):
+        self.properties |= self.kept_properties
         return True
 
     def do_raise(self, *_):

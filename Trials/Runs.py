@@ -19,7 +19,7 @@ import sqlite3
 import subprocess
 import xml.etree.ElementTree
 
-from Interpreter import (COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, OPERATORS, TEAM, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable, describe_history)
+from Interpreter import (COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, OPERATORS, PROPERTIES, TEAM, Action, Condition, Interpreter, Script, Step, Text, Untried, Variable, describe_history)
 from Projects import WAIT, node, run_trial, script
 
 LONGEST_RUN = 10  # seconds of work, however busy the machine is
@@ -56,9 +56,13 @@ PACKAGE = """<kwactionpackage name="Work" kwversion="80">
 <property name="FailIfNoIterations" type="boolean"/><property name="Text" type="string"/></properties>
 <scripts><script name="OnInitialiseIterator"><scriptcode><![CDATA[
   for (const letter of Context.ExpandExpression(Context.Properties.Text, true)) IteratorList.Add(letter);
-]]></scriptcode></script></scripts></action></kwactionpackage>"""
+]]></scriptcode></script></scripts></action>
+<propertyset typename="Version" id="{5F000000-0000-0000-0000-000000000005}"><properties>
+<property name="Major" type="string"/><property name="Minor" type="string"/></properties></propertyset>
+</kwactionpackage>"""
 PACKAGED = "work", "choose", "each", "program"
 BEHAVIOURS = ["mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSucceedIfNotFound", "mbMatchCountToVariable"]
+SET = "Version"
 LISTS = ["Queue", "Stack"]
 
 
@@ -101,9 +105,12 @@ def write(action):
     if action.kind == "block":
         return "\n".join(map(write, action.children))
     parts = [*write_variables("variable", action.variables)]
-    for name, text in ("Condition", action.condition), ("BeforeAction", action.before), ("AfterAction", action.after):
+    for name, text in ("Condition", action.condition), ("BeforeAction", action.before), ("AfterAction", action.after), \
+            ("OnRetry", action.on_retry):
         if text:
             parts.append(script(str(text), text.language, name))
+    if action.kind == "propertyset.define":
+        parts.append(node("propertyset.version", custompropertysettypename="Version"))
     if action.kind == "stack-queue.define":
         parts.append(node("list", listtype=f"lt{action.properties['listname']}"))
     for behaviour, text, variable in action.monitors:
@@ -190,7 +197,8 @@ class Maker:
             start = project.children[-1].children
             if self.has_luck(0.5):
                 self.make_team(project, start)
-            start[:0] = [Action("stack-queue.define", listname=name) for name in LISTS]
+            start[:0] = [Action("propertyset.define", propertysetname=SET),
+                         *(Action("stack-queue.define", listname=name) for name in LISTS)]
 
     def make_target(self, project, parts, name, has_lists):
         """Those that have only their parameters may run at the same time."""
@@ -286,7 +294,9 @@ class Maker:
         if place.targets or place.target:
             kinds |= {"target.execute": 2}
         if place.has_lists:
-            kinds |= {"stack-queue.push": 2, "stack-queue.pop": 1, "stack-queue.iterator": 1}
+            kinds |= {"stack-queue.push": 2, "stack-queue.pop": 1, "stack-queue.iterator": 1,
+                      "propertyset.setvalues": 2, "propertyset.tovariable": 2, "propertyset.savetokwd": 0.5,
+                      "propertyset.loadfromkwd": 0.5}
         if place.parts:
             kinds |= {"project.include": 1}
         kind = self.random.choices(list(kinds), list(kinds.values()))[0]
@@ -303,6 +313,8 @@ class Maker:
                                          self.get_digit())
         if self.has_luck(0.2) and not action.monitors and not action.before:
             action.before = self.make_script(place, "SkipAction")
+        if action.properties.get("maxretryattempts") and self.has_luck(0.3):
+            action.on_retry = self.make_script(place, "AllowRetry")
         if self.has_luck(0.1):
             action.after = self.make_script(place, "ActionResult", "Continue")
         if kind not in ("target.execute", "actionlist.exit", "loop.exit") and self.has_luck(0.2):
@@ -412,6 +424,19 @@ class Maker:
         return Action(kind, *self.make_loop_actions(place), listname=self.choose(LISTS),
                       kwvariable=self.choose(place.names))
 
+    def make_propertyset_setvalues(self, kind, place):
+        return Action(kind, propertysetname=SET, valuestoset=f"{self.choose(PROPERTIES)}=True",
+                      setvaluesto=self.make_text(place))
+
+    def make_propertyset_tovariable(self, kind, place):
+        return Action(kind, propertysetname=SET, chosenproperties=self.choose(PROPERTIES),
+                      kwvariable=self.choose(place.names))
+
+    def make_propertyset_savetokwd(self, kind, _):
+        return Action(kind, propertysetname=SET)
+
+    make_propertyset_loadfromkwd = make_propertyset_savetokwd
+
     def make_project_include(self, kind, place):
         part = self.choose(place.parts)
         target = self.choose(part.children)
@@ -455,6 +480,7 @@ def read_steps(element):
 def get_difference(host, project, folder):
     """What the host does otherwise than the interpreter, if it does. Another run finds what the first has kept."""
     has_kept = any(variable.is_kept for variable in project.variables.values())
+    has_kept = has_kept or any(action.kind == "propertyset.savetokwd" for action in project.walk())
     (folder / "ActionDefs").mkdir(exist_ok=True)
     (folder / "ActionDefs/Work.kwap").write_text(PACKAGE)
     for part in [project, *project.parts]:
@@ -517,7 +543,7 @@ def get_smaller(project):
             if child.children and action.kind not in ("block", "project", "group.parallel") and child.kind != "block":
                 yield change(place, lambda parent, i=i: parent.children.__setitem__(
                     slice(i, i + 1), parent.children[i].children))
-        for part in "before", "after", "condition":
+        for part in "before", "after", "condition", "on_retry":
             if getattr(action, part) and action.kind != "while":
                 yield change(place, lambda parent, part=part: setattr(parent, part, None))
         for name in "ignorefailure", "maxretryattempts", "limitthreads":
