@@ -51,6 +51,7 @@ void TProjectRunner::SetProject(const Ref<IKWApplicationInstance>& application,
     StartTask();
   }
   FApplication = application;
+  FLoadedProject = application ? application->GetProject() : nullptr;
   FProjectTask = nullptr;
   if (application && project) {
     FProjectTask = CreateProjectRunnerTask(application, project, FStepper);
@@ -95,6 +96,11 @@ void TProjectRunner::StartOrContinue(TStepperCommand command) {
   CheckStepper();
   if (!CanProcessCommands()) return;
   const bool isStopped = FProjectTask->GetStepState()->GetIsStopped();
+  if (isStopped && FApplication->GetProject() != FLoadedProject) {
+    throw EProjectRunnerException(
+        u"The application has another project since SetProject was called. Call it again, else the "
+        u"former one would run.");
+  }
   if (isStopped && (FHasNewTargets || !FProjectTask->SetupDone())) Setup();
   FTask->Send(command);
 }

@@ -18,7 +18,8 @@ class TProjectRunner {
 
   /// Has to be called once, before all else.
   void Init(const Ref<TStepper>& stepper);
-  /// Ends the run of the former project. Two empty references stand for no project.
+  /// Ends the run of the former project. Two empty references stand for no project. Has to be
+  /// called again when the application has loaded another one, or the same anew.
   void SetProject(const Ref<IKWApplicationInstance>& application, const Ref<IKWProject>& project);
   /// Names the targets that all runs of this application shall run, by their ids. Without any,
   /// "Default" runs.
@@ -90,6 +91,7 @@ class TProjectRunner {
   std::unique_ptr<TTask> FTask;
   Ref<TProjectTask> FProjectTask;
   Ref<IKWApplicationInstance> FApplication;
+  Ref<IKWProject> FLoadedProject;  // that the application had when it came
   std::vector<String> FTargetsToRun;
   TWeakReference<IKWApplicationInstance> FApplicationOfTargets;
   bool FHasNewTargets = false;
