@@ -60,6 +60,8 @@ class IVariable : public virtual IInterface {
   /// read from a file has none, and what the project has kept of it counts.
   virtual bool GetHasValue() const = 0;
   virtual void SetHasValue(bool hasValue) = 0;
+  /// Whether it never had a value, also none that SetHasValue denies.
+  virtual bool GetIsNew() const = 0;
 
   virtual String GetDefaultValue() const = 0;
   /// Leaves the current value.
@@ -186,6 +188,8 @@ class IVariableNameSpace : public virtual IInterface {
   virtual void ResetNonProxyVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                                       bool onlyThisNamespace, TVariableScopes excluded,
                                       const TVariableExpanderFunc& expander) = 0;
+  /// Of this namespace, those that never had a value.
+  virtual void ResetNewVariables(IVariableAntiRecursion& guard) = 0;
 
   /// With copies of the variables.
   virtual Ref<IVariableNameSpace> ThreadSafeClone() const = 0;

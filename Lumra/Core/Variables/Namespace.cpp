@@ -411,7 +411,8 @@ void TVariableNamespace::ResetVariables(IVariableAntiRecursion& guard, bool rais
                                         const TVariableExpanderFunc& expander) {
   const auto parent = onlyThisNamespace ? nullptr : GetParentNamespace();
   if (parent) parent->ResetVariables(guard, raiseExceptions, false, excluded, expander);
-  ResetOwnVariables(guard, raiseExceptions, excluded, expander, true);
+  ResetOwnVariables(guard, raiseExceptions, excluded, expander,
+                    [](const IVariable&) { return true; });
 }
 
 void TVariableNamespace::ResetNonProxyVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
@@ -419,7 +420,14 @@ void TVariableNamespace::ResetNonProxyVariables(IVariableAntiRecursion& guard, b
                                                 const TVariableExpanderFunc& expander) {
   const auto parent = onlyThisNamespace ? nullptr : GetParentNamespace();
   if (parent) parent->ResetNonProxyVariables(guard, raiseExceptions, false, excluded, expander);
-  ResetOwnVariables(guard, raiseExceptions, excluded, expander, false);
+  ResetOwnVariables(guard, raiseExceptions, excluded, expander,
+                    [](const IVariable& variable) { return !variable.GetIsProxy(); });
+}
+
+void TVariableNamespace::ResetNewVariables(IVariableAntiRecursion& guard) {
+  ResetOwnVariables(guard, false, {}, {}, [](const IVariable& variable) {
+    return variable.GetIsNew() && !variable.GetIsProxy();
+  });
 }
 
 /// Gives the reason when the variable gets no value.
@@ -448,14 +456,13 @@ static bool LeaveUnexpanded(IVariable& variable) {
 void TVariableNamespace::ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                                            TVariableScopes excluded,
                                            const TVariableExpanderFunc& expander,
-                                           bool withProxies) {
+                                           const std::function<bool(const IVariable&)>& isMeant) {
   excluded.Include(vtSystem);
   const auto scope = GetNameSpaceScope();
   if (excluded.Contains(scope)) return;
   auto variables = Variables();
   std::erase_if(variables, [&](const Ref<IVariable>& variable) {
-    return excluded.Contains(variable->GetVariableScope()) ||
-           (variable->GetIsProxy() && !withProxies);
+    return excluded.Contains(variable->GetVariableScope()) || !isMeant(*variable);
   });
   if (variables.empty()) return;  // as in most groups, from which the way to the project is long
   // In the environment nothing refers to anything.

@@ -82,6 +82,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void ResetNonProxyVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                               bool onlyThisNamespace, TVariableScopes excluded,
                               const TVariableExpanderFunc& expander) override;
+  void ResetNewVariables(IVariableAntiRecursion& guard) override;
 
   Ref<IVariableNameSpace> ThreadSafeClone() const override;
   Ref<IVariableNameSpace> Copy() override;
@@ -102,7 +103,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
                        const TVariableExpanderFunc& expander) const;
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                          TVariableScopes excluded, const TVariableExpanderFunc& expander,
-                         bool withProxies);
+                         const std::function<bool(const IVariable&)>& isMeant);
   void PostChange(IMessageChannel& channel, const IVariable& variable, const Variant& value,
                   bool isReset);
   void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset);

@@ -120,6 +120,7 @@ void TCustomVariable::SetVariableType(TVariableType type) {
   if (!isText(former) || !isText(type)) {
     ended = std::exchange(FData.Value, EmptyValue(type));
     FData.HasValue = false;
+    FData.IsNew = true;
   }
   if (former != btPassword && type != btPassword) return;
   ++KindChanges();
@@ -168,6 +169,7 @@ void TCustomVariable::Take(const TFromDefault& evaluated) {
   const std::lock_guard lock(Lock());
   std::swap(FData.Value, former);
   FData.HasValue = true;
+  FData.IsNew = false;
   HideValues();
   if (IsInEnvironment()) UpdateEnvironment(evaluated.Text);
 }
@@ -345,6 +347,7 @@ String TCustomVariable::GetText() const {
 void TCustomVariable::Store(Variant& converted) {
   std::swap(FData.Value, converted);
   FData.HasValue = true;
+  FData.IsNew = false;
   HideValues();
   if (!IsInEnvironment()) return;
   const String error = UpdateEnvironment(FData.Value);

@@ -59,6 +59,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   bool GetIsProxy() const override { return false; }
   bool GetHasValue() const override { return Get(&TData::HasValue); }
   void SetHasValue(bool hasValue) override { Set(&TData::HasValue, hasValue); }
+  bool GetIsNew() const override { return Get(&TData::IsNew); }
   String GetDefaultValue() const override { return Get(&TData::DefaultValue); }
   void SetDefaultValue(const String& text) override;
 
@@ -94,7 +95,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     TVariableScope Scope = TVariableScope::vtProject;
     TVariableType Type = TVariableType::btVariant;
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
-    bool HasValue = false;
+    bool HasValue = false, IsNew = true;
     Variant Value = u"";
   };
   /// What few variables have.

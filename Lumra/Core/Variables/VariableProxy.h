@@ -53,6 +53,7 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
   }
   bool GetHasValue() const override { return FVariable->GetHasValue(); }
   void SetHasValue(bool hasValue) override { FVariable->SetHasValue(hasValue); }
+  bool GetIsNew() const override { return FVariable->GetIsNew(); }
   String GetDefaultValue() const override { return FVariable->GetDefaultValue(); }
   void SetDefaultValue(const String& text) override { FVariable->SetDefaultValue(text); }
   void SetAsVariant(const Variant& value) override { FVariable->SetAsVariant(value); }

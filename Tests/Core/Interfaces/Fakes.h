@@ -50,6 +50,7 @@ class TFakeVariable : public TWeakReferencedObject, public virtual IVariable {
   bool GetIsProxy() const override { return false; }
   bool GetHasValue() const override { return true; }
   void SetHasValue(bool) override {}
+  bool GetIsNew() const override { return false; }
   String GetDefaultValue() const override { return Definition.DefaultValue; }
   void SetDefaultValue(const String& text) override { Definition.DefaultValue = text; }
   void Reset(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
@@ -167,6 +168,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
                       const TVariableExpanderFunc&) override {}
   void ResetNonProxyVariables(IVariableAntiRecursion&, bool, bool, TVariableScopes,
                               const TVariableExpanderFunc&) override {}
+  void ResetNewVariables(IVariableAntiRecursion&) override {}
   Ref<IVariableNameSpace> ThreadSafeClone() const override { Refuse(); }
   Ref<IVariableNameSpace> Copy() override { Refuse(); }
   void Assign(const IVariableNameSpace&) override { Refuse(); }

@@ -133,7 +133,7 @@ TEST_F(VariableActions, TellNothingOfASecretWhateverIsDoneWithIt) {
   expectHidden(append(u"literal-5"), u"literal-5");
   SetProject(LoadProject(SaveProject(*Project)));
   Run();
-  EXPECT_EQ(GetValue(u"PWD"), u"literal-5");
+  EXPECT_EQ(GetValue(u"PWD"), u"s3cretliteral-5");
   // Each copy of the program can read a token.
   Load(Set(pwd + u"newvalue = token-4; forcetype = ftPassword; "));
   EXPECT_THAT(Run(), testing::Contains(u"I Token = *****"));
