@@ -42,10 +42,13 @@ bool TStackQueueIteratorAction::Execute() {
     throw EFailAction(u"The Variable name hasn't been set.");
   }
   RequireVariable(FKWVariable);
-  String item;
+  const auto useList = [&] {
+    return TObjectInUse<TKWListObject>(GetProjectObjectService(), FListName,
+                                       TKWListObject::Category);
+  };
+  String taken;
   {
-    const TObjectInUse<TKWListObject> list(GetProjectObjectService(), FListName,
-                                           TKWListObject::Category);
+    const auto list = useList();
     if (!list) throw EFailAction(u"List object not found: " + FListName);
     if ((*list)->IsEmpty()) {
       LogInfo(u"Stack/Queue is empty.");
@@ -54,12 +57,18 @@ bool TStackQueueIteratorAction::Execute() {
       }
       return true;
     }
-    item = (*list)->Pop();
-    FIsDone = false;
+    taken = (*list)->Pop();
   }
+  try {
+    const String item = FExpandVariables ? ExpandExpression(taken, false) : taken;
+    if (!FKWVariable.empty()) SetVariable(FKWVariable, item);
+  } catch (const Exception&) {
+    // Else another attempt would go on without it.
+    if (const auto list = useList()) (*list)->Insert(taken, 0);
+    throw;
+  }
+  FIsDone = false;
   ++FIterations;
-  if (FExpandVariables) item = ExpandExpression(item, false);
-  if (!FKWVariable.empty()) SetVariable(FKWVariable, item);
   return true;
 }
 

@@ -115,6 +115,14 @@ TEST_F(ListActions, LoopOverTheItems) {
                   u"I Switch value: a", u"I Stack/Queue is empty."));
 }
 
+TEST_F(ListActions, LoseNoItemThatALoopCannotTake) {
+  EXPECT_EQ(LogOfLists(Do(u"push", u"listname = Q; item = B; ") +
+                       Do(u"iterator", u"listname = Q; kwvariable = N; ignorefailure = true; ") +
+                       Do(u"count", u"listname = Q; "))
+                .back(),
+            u"I Items in Queue: 1");
+}
+
 TEST_F(ListActions, EndTheLoopThatAnOutputMonitorLetsFail) {
   EXPECT_THAT(LogOf(u"action.stack-queue.iterator; begin; kwvariable = V; action.outputmonitor; "
                     u"begin; behaviour = mbSucceedIfNotFound; matchstring = x; end; "
