@@ -587,9 +587,9 @@ class Interpreter:
             return True
         names = []
         is_stopped = False
-        former = self.is_async, self.has_run, self.loops
+        former = self.is_async, self.loops
         for child in action.children:
-            self.is_async, self.has_run, self.loops = True, set(), 0
+            self.is_async, self.loops = True, 0
             try:
                 self.run_all([child], scope, step)
             except (Failure, FatalError) as error:
@@ -600,7 +600,7 @@ class Interpreter:
                     names.append(stop.name)
             except TargetLeft:
                 pass
-        self.is_async, self.has_run, self.loops = former
+        self.is_async, self.loops = former
         if is_stopped:
             raise RunStopped(False, SEPARATOR.join(names))
         if names:
@@ -735,13 +735,15 @@ class Interpreter:
     def do_stack_queue_pop(self, action, scope, *_):
         if not self.get_list(action):
             raise Failure
-        scope.set(action.properties["savetovariable"], self.get_list(action).pop(0))
+        scope.set(action.properties["savetovariable"], self.get_list(action)[0])
+        self.get_list(action).pop(0)  # it stays if the variable cannot have it
         return True
 
     def do_stack_queue_iterator(self, action, scope, *_):
         if not self.get_list(action):
             return False
-        scope.set(action.properties["kwvariable"], self.get_list(action).pop(0))
+        scope.set(action.properties["kwvariable"], self.get_list(action)[0])
+        self.get_list(action).pop(0)
         return True
 
     def do_project_include(self, action, scope, step, _):
@@ -776,8 +778,14 @@ class Interpreter:
 
     def do_target_execute(self, action, scope, step, _):
         target = self.targets[action.properties["target"]]
-        if not is_empty(target) or target.dependencies:
-            self.give_back(action.values, self.run_with_dependencies(target, action.values, scope, step), scope)
+        former = self.has_run
+        if self.is_async:
+            self.has_run = set()  # each call there runs what it needs
+        try:
+            if not is_empty(target) or target.dependencies:
+                self.give_back(action.values, self.run_with_dependencies(target, action.values, scope, step), scope)
+        finally:
+            self.has_run = former
         return True
 
     # Loops.
