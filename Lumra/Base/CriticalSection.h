@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <mutex>
+#include <thread>
 
 namespace Lumra {
 
@@ -12,19 +13,17 @@ class TCriticalSection : public std::recursive_mutex {
   void Release() { unlock(); }
 };
 
-/// Takes 4 bytes, where std::mutex has 40: for objects of which there are many.
+/// Takes 1 byte, where std::mutex has 40, and half the time: for objects of which there are many.
+/// Whoever waits for it stays awake, so nobody may hold it for long.
 class TSmallLock {
  public:
   void lock() {
-    while (FIsTaken.test_and_set()) FIsTaken.wait(true);
+    while (FIsTaken.exchange(true, std::memory_order_acquire)) std::this_thread::yield();
   }
-  void unlock() {
-    FIsTaken.clear();
-    FIsTaken.notify_one();
-  }
+  void unlock() { FIsTaken.store(false, std::memory_order_release); }
 
  private:
-  std::atomic_flag FIsTaken;
+  std::atomic<bool> FIsTaken = false;
 };
 
 }  // namespace Lumra

@@ -182,5 +182,24 @@ TEST_F(Editing, LeavesCallsToTheTargetThatWasCopied) {
   EXPECT_TRUE(undo->GetRootAction()->GetChildAction(0)->GetBreakPoint());
 }
 
+/// The thread sanitizer tells of what the run reads without care.
+TEST_F(Editing, ChangesActionsWhileARunReadsThem) {
+  Write(u"a.kwp8", {u"V"},
+        u"action.forloop; begin; kwvariable = V; tovalue = 300; " + Say(u"%V%") + u"end; ");
+  Open(u"a.kwp8");
+  const auto loop = RootOf(*Instance)->GetChildAction(0), work = loop->GetChildAction(0);
+  Runner->Run();
+  while (Completions == 0) {
+    const auto comment = NewAction(u"Comment");
+    loop->AddChildAction(comment);
+    work->SetDescription(NewGuidText());
+    work->SetActionComment(NewGuidText());
+    work->SetActionLogTitle(NewGuidText());
+    loop->RemoveChildAction(*comment);
+    Runner->Pump();
+  }
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
 }  // namespace
 }  // namespace Lumra

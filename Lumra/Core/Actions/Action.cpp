@@ -20,12 +20,12 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
       &T::HasOwnDescription;
   info.Published(u"IgnoreFailure", &T::GetIgnoreFailure, &T::SetIgnoreFailure).Default = false;
   info.Published(u"Condition", &T::GetCondition);
-  info.Published(u"Enabled", &T::FEnabled).Default = true;
-  info.Published(u"Locked", &T::FLocked).Default = false;
-  info.Published(u"NodeCollapsed", &T::FNodeCollapsed).IsStored = false;
+  info.Published(u"Enabled", &T::GetEnabled, &T::SetEnabled).Default = true;
+  info.Published(u"Locked", &T::GetLocked, &T::SetLocked).Default = false;
+  info.Published(u"NodeCollapsed", &T::GetNodeCollapsed, &T::SetNodeCollapsed).IsStored = false;
   info.Published(u"ActionLogTitle", &T::GetActionLogTitle, &T::SetActionLogTitle).StoredIf =
       &T::HasOwnLogTitle;
-  info.Published(u"PauseInterval", &T::FPauseInterval, &T::SetPauseInterval).Default = 0;
+  info.Published(u"PauseInterval", &T::GetPauseInterval, &T::SetPauseInterval).Default = 0;
   info.Published(u"ChildActionCount", &T::GetChildActionCount);
   info.Published(u"HasChildActions", &T::GetHasChildActions);
   info.Published(u"ActionName", &T::InternalGetActionName);
@@ -34,10 +34,13 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
                  &T::SetSuppressStatusMessages)
       .Default = false;
   info.Published(u"LogToVariable", &T::GetLogToVariable, &T::SetLogToVariable);
-  info.Published(u"MaxRetryAttempts", &T::FMaxRetryAttempts).Default = 0;
-  info.Published(u"RetryPauseInterval", &T::FRetryPauseInterval).Default = 1000;
-  info.Published(u"ExpandActionLogTitle", &T::FExpandActionLogTitle).Default = true;
-  TPropertyInfo& color = info.Published(u"ActionTextColor", &T::FActionTextColor);
+  info.Published(u"MaxRetryAttempts", &T::GetMaxRetryAttempts, &T::SetMaxRetryAttempts).Default = 0;
+  info.Published(u"RetryPauseInterval", &T::GetRetryPauseInterval, &T::SetRtryPauseInterval)
+      .Default = 1000;
+  info.Published(u"ExpandActionLogTitle", &T::GetExpandActionLogTitle, &T::SetExpandActionLogTitle)
+      .Default = true;
+  TPropertyInfo& color =
+      info.Published(u"ActionTextColor", &T::GetActionTextColor, &T::SetActionTextColor);
   color.Default = 0;
   color.IsForced = true;
   TPropertyInfo& description =
@@ -45,7 +48,8 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   description.IsStored = false;
   description.IsForced = true;
   info.Published(u"InstanceID", &T::GetInstanceID);
-  info.Published(u"LogActionProperties", &T::FLogActionProperties).Default = false;
+  info.Published(u"LogActionProperties", &T::GetLogActionProperties, &T::SetLogActionProperties)
+      .Default = false;
   info.Published(u"HideActionFromLog", &T::GetHideActionFromLog, &T::SetHideActionFromLog).Default =
       false;
   info.Published(u"ActionPackage", &T::GetActionPackage);
@@ -97,11 +101,11 @@ void TKWAction::BeforeDestruction() {
 }
 
 void TKWAction::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& child : FChildren) proc(child);
+  for (int i = 0; const auto child = GetChildAction(i); ++i) proc(child);
   for (const auto& script : FScripts) {
     if (HasText(script)) proc(script);
   }
-  for (const auto& monitor : GetRareSettings().OutputMonitors) {
+  for (const auto& monitor : GetOutputMonitors()) {
     proc(Supports<ISerializable>(monitor));
   }
 }
@@ -112,7 +116,9 @@ void TKWAction::AddChildObject(const Ref<ISerializable>& child) {
   } else if (const auto script = Supports<IKWActionScript>(child)) {
     AddChildScript(script);
   } else if (const auto monitor = Supports<IKWActionOutputMonitor>(child)) {
-    ChangeRareSettings().OutputMonitors.push_back(monitor);
+    auto monitors = GetOutputMonitors();
+    monitors.push_back(monitor);
+    SetOutputMonitors(monitors);
   }
 }
 
@@ -127,7 +133,7 @@ bool TKWAction::InternalValidate(const Ref<IKWApplicationInstance>& application,
     error->AddError({}, FromUtf8(exception.what()));
   }
   if (isValid) errors.Remove(*error);
-  for (const auto& child : FChildren) {
+  for (int i = 0; const auto child = GetChildAction(i); ++i) {
     if (!withChildren || !child->GetEnabled()) continue;
     isValid = child->InternalValidate(application, errors, true) && isValid;
   }

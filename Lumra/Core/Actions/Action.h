@@ -229,7 +229,9 @@ class TKWAction : public TActionNode {
   // Values kept from run to run.
   void RegisterDynamicProperty(const String& name);
   void UnRegisterDynamicProperty(StringView name);
-  void ClearDynamicProperties() { ChangeRareSettings().DynamicProperties.clear(); }
+  void ClearDynamicProperties() {
+    SetRare<&TRareSettings::DynamicProperties>(std::vector<String>());
+  }
   void LoadDynamicProperties() override;
   bool SaveDynamicProperties() override;
 
@@ -260,12 +262,14 @@ class TKWAction : public TActionNode {
   String DecryptForScript(const String& text) const { return DecryptString(text, {}); }
   void Echo(const String& text) { LogInfo(text); }
 
-  String GetImpersonateUserName() const { return GetRareSettings().ImpersonateUserName; }
+  String GetImpersonateUserName() const { return GetRare<&TRareSettings::ImpersonateUserName>(); }
   void SetImpersonateUserName(const String& name) {
-    ChangeRareSettings().ImpersonateUserName = name;
+    SetRare<&TRareSettings::ImpersonateUserName>(name);
   }
-  String GetImpersonateToken() const { return GetRareSettings().ImpersonateToken; }
-  void SetImpersonateToken(const String& token) { ChangeRareSettings().ImpersonateToken = token; }
+  String GetImpersonateToken() const { return GetRare<&TRareSettings::ImpersonateToken>(); }
+  void SetImpersonateToken(const String& token) {
+    SetRare<&TRareSettings::ImpersonateToken>(token);
+  }
 
   enum class TScriptsAre : char { Missing, BeingMade, Made };
   mutable std::atomic<TScriptsAre> FScriptsAre = TScriptsAre::Missing;

@@ -16,18 +16,21 @@ void TKWAction::RegisterDynamicProperty(const String& name) {
     throw Exception(u"Cannot register dynamic property " + name + u". Property does not exist.");
   }
   const auto isSame = [&](const String& other) { return SameText(other, name); };
-  std::vector<String>& names = ChangeRareSettings().DynamicProperties;
-  if (std::ranges::none_of(names, isSame)) names.push_back(name);
+  auto names = GetRare<&TRareSettings::DynamicProperties>();
+  if (std::ranges::any_of(names, isSame)) return;
+  names.push_back(name);
+  SetRare<&TRareSettings::DynamicProperties>(names);
 }
 
 void TKWAction::UnRegisterDynamicProperty(StringView name) {
-  std::erase_if(ChangeRareSettings().DynamicProperties,
-                [&](const String& other) { return SameText(other, name); });
+  auto names = GetRare<&TRareSettings::DynamicProperties>();
+  std::erase_if(names, [&](const String& other) { return SameText(other, name); });
+  SetRare<&TRareSettings::DynamicProperties>(names);
 }
 
 bool TKWAction::SaveDynamicProperties() {
   const auto project = GetProject();
-  const std::vector<String>& names = GetRareSettings().DynamicProperties;
+  const auto names = GetRare<&TRareSettings::DynamicProperties>();
   if (names.empty() || !project) return true;
   const String id = GetOriginalActionID();
   if (id.empty()) {
@@ -48,7 +51,7 @@ bool TKWAction::SaveDynamicProperties() {
 void TKWAction::LoadDynamicProperties() {
   const auto project = GetProject();
   if (!project) return;
-  for (const String& name : GetRareSettings().DynamicProperties) {
+  for (const String& name : GetRare<&TRareSettings::DynamicProperties>()) {
     const String value =
         project->GetProjectInfo()->ActionRetrieveValue(GetOriginalActionID().ToText(), name);
     if (!value.empty()) {

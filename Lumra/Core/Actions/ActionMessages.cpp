@@ -49,12 +49,12 @@ bool TKWAction::IsHiddenFromLog() const {
 }
 
 std::vector<Ref<IKWActionOutputMonitor>> TKWAction::GetOutputMonitors() const {
-  return GetRareSettings().OutputMonitors;
+  return GetRare<&TRareSettings::OutputMonitors>();
 }
 
 void TKWAction::SetOutputMonitors(const std::vector<Ref<IKWActionOutputMonitor>>& monitors) {
-  if (monitors.empty() && !FRareSettings) return;
-  ChangeRareSettings().OutputMonitors = monitors;
+  if (monitors.empty() && GetOutputMonitors().empty()) return;
+  SetRare<&TRareSettings::OutputMonitors>(monitors);
 }
 
 void TKWAction::Synchronize(const std::function<void()>& method) {

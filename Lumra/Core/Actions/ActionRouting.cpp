@@ -9,9 +9,9 @@ bool TKWAction::GetIsRunable() const {
 }
 
 Ref<IKWAction> TKWAction::GetNextRunable(int index) const {
-  const auto isRunable = [](const auto& child) { return child->GetIsRunable(); };
-  const auto found = std::find_if(FChildren.begin() + index, FChildren.end(), isRunable);
-  return found == FChildren.end() ? nullptr : *found;
+  auto child = GetChildAction(index);
+  while (child && !child->GetIsRunable()) child = GetChildAction(++index);
+  return child;
 }
 
 Ref<IKWAction> TKWAction::GetFirstExcutableChildAction() const { return GetNextRunable(0); }

@@ -38,7 +38,7 @@ Ref<IKWActionContext> TKWAction::GetActionContext() const {
 }
 
 void TKWAction::ResetMonitors() {
-  for (const auto& monitor : GetRareSettings().OutputMonitors) monitor->Reset();
+  for (const auto& monitor : GetOutputMonitors()) monitor->Reset();
 }
 
 bool TKWAction::Execute() { return false; }
@@ -53,7 +53,7 @@ bool TKWAction::DoExecute() {
   }
   TellSecrets();  // a script may have changed them
   SetActionStatus(bsRunning);
-  const String& variable = GetRareSettings().LogToVariable;
+  const String variable = GetLogToVariable();
   const bool hasVariable = !variable.empty() && IsVariableDefined(variable);
   FLog.Begin(hasVariable && !FSuppressStatusMessages);
   if (!variable.empty() && !hasVariable) LogWarning(u"Variable not defined : " + variable);
@@ -106,7 +106,7 @@ bool TKWAction::ExecuteWithRetries() {
   bool result = InternalExecute();
   while (canRetry && !result && !mustEnd() && MustRetry()) {
     ++FRetryCount;
-    LogWarning(Format(u"Retrying action (%d of %d)...", GetRetryCount(), FMaxRetryAttempts));
+    LogWarning(Format(u"Retrying action (%d of %d)...", GetRetryCount(), GetMaxRetryAttempts()));
     Sleep(FRetryPauseInterval);
     if (mustEnd()) break;
     ResetMonitors();
@@ -137,8 +137,7 @@ bool TKWAction::InternalExecute() {
     LogError(error.GetMessage());
     result = false;
   }
-  for (const auto& monitor : GetRareSettings().OutputMonitors)
-    result = monitor->GetResult(result, *this);
+  for (const auto& monitor : GetOutputMonitors()) result = monitor->GetResult(result, *this);
   return result;
 }
 
@@ -264,18 +263,19 @@ static std::atomic<bool> HasEverFailed = false;
 void TKWAction::SetActionStatus(TKWActionStatus status) {
   if (status == bsError) HasEverFailed = true;
   FActionStatus = status;
-  if (const auto& linked = GetRareSettings().LinkedAction) linked->SetActionStatus(status);
+  if (const auto linked = GetRare<&TRareSettings::LinkedAction>()) linked->SetActionStatus(status);
 }
 
 bool TKWAction::GetHasChildErrors() const {
-  return HasEverFailed && std::ranges::any_of(FChildren, [](const auto& child) {
-           return child->GetActionStatus() == bsError || child->GetHasChildErrors();
-         });
+  for (int i = 0; const auto child = HasEverFailed ? GetChildAction(i) : nullptr; ++i) {
+    if (child->GetActionStatus() == bsError || child->GetHasChildErrors()) return true;
+  }
+  return false;
 }
 
 void TKWAction::SetRunCount(int count) {
   FRunCount = count;
-  if (const auto& linked = GetRareSettings().LinkedAction) linked->SetRunCount(count);
+  if (const auto linked = GetRare<&TRareSettings::LinkedAction>()) linked->SetRunCount(count);
 }
 
 String TKWAction::GetStatusText() const {
@@ -322,15 +322,15 @@ void TKWAction::ResetBuildStatus() {
   FActionStatus = bsReady;
   FLog.ResetAll();
   FFiltered = false;
-  if (const auto& linked = GetRareSettings().LinkedAction) linked->ResetBuildStatus();
+  if (const auto linked = GetRare<&TRareSettings::LinkedAction>()) linked->ResetBuildStatus();
   if (const auto needsReset = FindInterface<IKWActionNeedsRuntimeReset>(this)) needsReset->Reset();
-  for (const auto& child : FChildren) child->ResetBuildStatus();
+  for (int i = 0; const auto child = GetChildAction(i); ++i) child->ResetBuildStatus();
 }
 
 void TKWAction::ResetChildrenAtRuntime(bool resetsSelf) {
   const auto needsReset = resetsSelf ? FindInterface<IKWActionNeedsRuntimeReset>(this) : nullptr;
   if (needsReset) needsReset->Reset();
-  for (const auto& child : FChildren) child->ResetChildrenAtRuntime(true);
+  for (int i = 0; const auto child = GetChildAction(i); ++i) child->ResetChildrenAtRuntime(true);
 }
 
 TKWActionStatus TKWAction::GetActionStatus() const { return FActionStatus; }

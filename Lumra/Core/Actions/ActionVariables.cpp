@@ -53,7 +53,8 @@ void TKWAction::ResetLocalVariablesEx(bool) {}
 
 void TKWAction::ResetLocalVariblesForDesignTime() {
   ResetLocalVariablesEx(false);
-  for (const auto& child : FChildren) child->ResetLocalVariblesForDesignTime();
+  for (int i = 0; const auto child = GetChildAction(i); ++i)
+    child->ResetLocalVariblesForDesignTime();
 }
 
 bool TKWAction::GetIsInteractive() const {

@@ -37,29 +37,32 @@ void TTargetDependencies::Describe(TDescription<TTargetDependencies, TSerializab
 }
 
 void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& dependency : FDependencies) proc(Supports<ISerializable>(dependency));
+  for (const auto& dependency : GetItems()) proc(Supports<ISerializable>(dependency));
 }
 
 void TTargetDependencies::AddChildObject(const Ref<ISerializable>& child) {
-  if (auto dependency = Supports<ITargetDependency>(child)) FDependencies.push_back(dependency);
+  if (const auto dependency = Supports<ITargetDependency>(child)) Append(dependency);
 }
 
 Ref<ITargetDependency> TTargetDependencies::GetItem(int index) const {
+  const std::lock_guard lock(FLock);
   return FDependencies[CheckIndex(index, FDependencies.size())];
 }
 
 void TTargetDependencies::SetItem(int index, const Ref<ITargetDependency>& dependency) {
+  const std::lock_guard lock(FLock);
   FDependencies[CheckIndex(index, FDependencies.size())] = dependency;
 }
 
 int TTargetDependencies::IndexOf(StringView targetID) const {
-  const auto found = std::ranges::find_if(FDependencies, [&](const auto& dependency) {
-    return SameText(dependency->GetTargetID(), targetID);
-  });
-  return found == FDependencies.end() ? -1 : int(found - FDependencies.begin());
+  const auto items = GetItems();
+  const auto found = std::ranges::find_if(
+      items, [&](const auto& dependency) { return SameText(dependency->GetTargetID(), targetID); });
+  return found == items.end() ? -1 : int(found - items.begin());
 }
 
 void TTargetDependencies::Delete(const ITargetDependency& dependency) {
+  const std::lock_guard lock(FLock);
   std::erase_if(FDependencies, [&](const auto& item) { return item.Get() == &dependency; });
 }
 
@@ -70,12 +73,12 @@ void TTargetDependencies::Add(const String& targetID, const ITargetParamValueLis
   if (values) dependency->SetParams(*values);
   dependency->SetEnabled(isEnabled);
   dependency->SetResetDependencyChain(resetsChain);
-  FDependencies.push_back(dependency);
+  Append(dependency);
 }
 
 Ref<ITargetDependencies> TTargetDependencies::Clone() const {
   const auto clone = New<TTargetDependencies>();
-  for (const auto& dependency : FDependencies) clone->FDependencies.push_back(dependency->Clone());
+  for (const auto& dependency : GetItems()) clone->FDependencies.push_back(dependency->Clone());
   return clone;
 }
 
