@@ -71,7 +71,7 @@ using TTrial = std::function<std::string(TChoices&)>;
 inline std::string FindSmallest(const TTrial& trial, std::vector<uint32_t> made) {
   std::string fault;
   std::vector<TChoices::TSpan> spans;
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
   const auto attempt = [&](const std::vector<uint32_t>& fewer) {
     if (std::chrono::steady_clock::now() > end) return false;
     TChoices choices(fewer);
@@ -82,9 +82,9 @@ inline std::string FindSmallest(const TTrial& trial, std::vector<uint32_t> made)
     spans = choices.GetSpans();
     return true;
   };
-  const auto withoutSpan = [&](size_t i) {
+  const auto withoutSpans = [&](size_t first, size_t last) {
     auto fewer = made;
-    fewer.erase(fewer.begin() + spans[i].first, fewer.begin() + spans[i].second);
+    fewer.erase(fewer.begin() + spans[first].first, fewer.begin() + spans[last].second);
     return attempt(fewer);
   };
   const auto withLower = [&](size_t i, uint32_t lower) {
@@ -95,9 +95,11 @@ inline std::string FindSmallest(const TTrial& trial, std::vector<uint32_t> made)
   };
   attempt(made);
   for (bool isSmaller = true; std::exchange(isSmaller, false);) {
-    // Those that hold others come behind them.
-    for (size_t i = spans.size(); i-- > 0;) {
-      if (i < spans.size() && withoutSpan(i)) isSmaller = true;
+    // Those that hold others come behind them. Of a long row, many go at once.
+    for (size_t count = (spans.size() + 1) / 2; count > 0; count /= 2) {
+      for (size_t end = spans.size(); end >= count; end -= std::min(end, count)) {
+        if (end <= spans.size() && withoutSpans(end - count, end - 1)) isSmaller = true;
+      }
     }
     for (size_t i = 0; i < made.size(); ++i) {
       if (withLower(i, 0) || withLower(i, made[i] / 2) || withLower(i, made[i] - 1))

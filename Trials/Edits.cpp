@@ -1,22 +1,11 @@
 // Edits two projects at random, as people do in an editor that has both open, and does the same to
 // plain trees of names and values. After each edit the projects must hold what the trees say, and
 // still do so when they have been saved and loaded.
-//
-//   Trials.Edits                    a few rows of edits, always the same
-//   Trials.Edits --seconds 3600     new ones, for an hour
-//   Trials.Edits --seed 42          that one again
-//
-// Of a row that finds a fault it prints the edits that are needed for that.
-#include <sys/wait.h>
 #include <unistd.h>
 
-#include <chrono>
-#include <csignal>
 #include <filesystem>
-#include <iostream>
-#include <random>
 
-#include "Lumra/Base/Environment.h"
+#include "Lumra/Base/AtExit.h"
 #include "Lumra/Base/Format.h"
 #include "Lumra/Base/Paths.h"
 #include "Lumra/Base/Streams.h"
@@ -40,10 +29,13 @@
 #include "Lumra/Core/Serialization/Registry.h"
 #include "Lumra/Core/Serialization/StoredProperties.h"
 #include "Lumra/Core/Startup.h"
+#include "Lumra/Core/Stepping/ProjectRunner.h"
 #include "Lumra/Core/Utils/Files.h"
 #include "Lumra/Core/Utils/IDE.h"
+#include "Trials/Choices.h"
 
-using namespace Lumra;
+namespace Lumra {
+namespace {
 
 // What a project holds, as plain values.
 
@@ -58,7 +50,7 @@ struct TNode {
 };
 using TPath = std::vector<int>;
 
-static TRole RoleOf(const Ref<ISerializable>& object) {
+TRole RoleOf(const Ref<ISerializable>& object) {
   if (Supports<IVariable>(object)) return TRole::Variable;
   if (Supports<IKWAction>(object)) return TRole::Action;
   if (Supports<IKWActionScript>(object)) return TRole::Script;
@@ -66,7 +58,7 @@ static TRole RoleOf(const Ref<ISerializable>& object) {
 }
 
 /// The properties that files hold, but for those that follow from others.
-static std::vector<const TPropertyInfo*> PropertiesOf(TSerializableObject& object) {
+std::vector<const TPropertyInfo*> PropertiesOf(TSerializableObject& object) {
   std::vector<const TPropertyInfo*> found;
   for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
     const TTypeKind kind = property->Type->Kind;
@@ -82,7 +74,7 @@ static std::vector<const TPropertyInfo*> PropertiesOf(TSerializableObject& objec
   return found;
 }
 
-static String GetValue(TSerializableObject& object, const TPropertyInfo& property) {
+String GetValue(TSerializableObject& object, const TPropertyInfo& property) {
   if (property.Type->Kind == TTypeKind::Strings) {
     const auto lines = Supports<TStringList>(property.Getter(object).AsObject());
     return lines ? lines->GetText() : String();
@@ -93,7 +85,7 @@ static String GetValue(TSerializableObject& object, const TPropertyInfo& propert
   return isGiven ? property.GetText(object) : String();
 }
 
-static TNode Read(const Ref<ISerializable>& object) {
+TNode Read(const Ref<ISerializable>& object) {
   TNode node{GetSerializeName(*object), RoleOf(object)};
   const auto implementation = object->GetImplementation();
   for (const TPropertyInfo* property : PropertiesOf(*implementation)) {
@@ -116,7 +108,7 @@ static TNode Read(const Ref<ISerializable>& object) {
 }
 
 /// Printable.
-static String Show(StringView text) {
+String Show(StringView text) {
   String shown;
   for (const char16_t c : text) {
     shown += c < u' ' || (c & 0xF800) == 0xD800 ? Format(u"<%d>", int(c)) : String(1, c);
@@ -128,7 +120,7 @@ struct EDifference : Exception {
   using Exception::Exception;
 };
 
-static void Compare(const TNode& expected, const TNode& found, const String& place) {
+void Compare(const TNode& expected, const TNode& found, const String& place) {
   const auto differ = [&](StringView what, StringView wanted, StringView had) {
     if (wanted == had) return;
     throw EDifference(place + u": " + String(what) + u" should be " + Show(wanted) + u", but is " +
@@ -151,8 +143,10 @@ static void Compare(const TNode& expected, const TNode& found, const String& pla
   }
 }
 
-static constexpr StringView VariableNames[] = {u"Alpha", u"beta",  u"BETA", u"Build",
-                                               u"x1",    u"Größe", u"_y"};
+constexpr StringView VariableNames[] = {u"Alpha", u"beta",  u"BETA", u"Build",
+                                        u"x1",    u"Größe", u"_y"};
+
+class TRun;
 
 /// A project that the editor has open, and what must be in it.
 struct TDocument {
@@ -225,6 +219,7 @@ struct TDocument {
   String Name;
   Ref<IKWApplicationInstance> Application = {};
   TNode Expected = {};
+  std::shared_ptr<TRun> Run = {};
 };
 
 /// An action sees the nearest variable of a name.
@@ -276,9 +271,43 @@ void TDocument::CheckTargets() const {
   }
 }
 
+/// A run of a project, while that is edited.
+class TRun {
+ public:
+  explicit TRun(const Ref<IKWApplicationInstance>& application) {
+    application->ResetVariables();
+    FRunner.OnCompleted = [this](TProjectRunner&) { FIsOver = true; };
+    FRunner.Init(New<TStepper>());
+    FRunner.SetProject(application, application->GetProject());
+    FRunner.Run();
+  }
+  /// Whether it has ended by then.
+  bool Wait(int milliseconds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    do {
+      try {
+        FRunner.Pump(1);
+      } catch (const Exception&) {
+        // What the run has died of. It has a last word to say.
+      }
+    } while (!FIsOver && std::chrono::steady_clock::now() < end);
+    return FIsOver;
+  }
+  void Stop() {
+    FRunner.Stop();
+    if (Wait(100)) return;
+    FRunner.TerminateAction();
+    if (!Wait(30000)) throw EDifference(u"The run does not end");
+  }
+
+ private:
+  TProjectRunner FRunner;
+  bool FIsOver = false;
+};
+
 class TEditor {
  public:
-  explicit TEditor(const String& folder) : FFolder(folder) {
+  TEditor(const String& folder, TChoices& choices) : FFolder(folder), FChoices(choices) {
     for (TDocument& document : FDocuments) {
       document.Application = NewApplicationInstance(false);
       document.Application->NewProject();
@@ -286,8 +315,12 @@ class TEditor {
     }
   }
 
+  ~TEditor() {
+    for (TDocument& document : FDocuments) Stop(document);
+  }
+
   /// Tells what it has done, if anything.
-  String Edit(uint32_t seed) {
+  String Edit() {
     using T = TEditor;
     static const std::pair<int, String (T::*)()> edits[] = {
         {20, &T::AddAction},     {40, &T::SetValue},      {8, &T::MoveAction},
@@ -302,11 +335,11 @@ class TEditor {
         {1, &T::ChangeCipher},   {1, &T::SetPassword},    {8, &T::Save}};
     int sum = 0;
     for (const auto& [weight, edit] : edits) sum += weight;
-    FRandom.seed(seed);
-    FDocument = &Choose(FDocuments);
+    FDocument = &FDocuments[Below(2)];
     int place = Below(sum);
     const auto* chosen = edits;
     while (place >= chosen->first) place -= (chosen++)->first;
+    if (FRuns) Continue(*FDocument);
     const String done = (this->*chosen->second)();
     if (done.empty()) return done;
     try {
@@ -318,12 +351,8 @@ class TEditor {
   }
 
  private:
-  // Chance.
-  int Below(size_t count) { return int(FRandom() % count); }
-  bool IsChance(int percent) { return Below(100) < percent; }
-  template <class T> auto Choose(T& list) -> decltype(list[0]) {
-    return list[Below(std::size(list))];
-  }
+  int Below(size_t count) { return int(FChoices.Below(uint32_t(count))); }
+  template <class T> const auto& Choose(const T& list) { return FChoices.Of(list); }
   String ChooseText() {
     static const StringView texts[] = {u"",
                                        u"x",
@@ -331,7 +360,7 @@ class TEditor {
                                        u" a blank before",
                                        u"one behind ",
                                        u"two\r\nlines",
-                                       u"half\nend",
+                                       u"half a line\nend",
                                        u"\r\n",
                                        u"end\r\n",
                                        u"\"quoted\" and \\ back\\",
@@ -344,7 +373,7 @@ class TEditor {
                                        u"beginscript",
                                        u"endscript",
                                        u"Größe Ж 漢 😀",
-                                       u"\ttab\t",
+                                       u"\ttabs around it\t",
                                        u"=",
                                        u"+",
                                        u"a = b",
@@ -355,7 +384,7 @@ class TEditor {
                                        u"//x",
                                        u"{",
                                        u"$(Name)",
-                                       u"a\r\n\r\n\r\nb",
+                                       u"empty lines\r\n\r\n\r\nb",
                                        u">"};
     return String(Choose(texts));
   }
@@ -403,7 +432,7 @@ class TEditor {
 
   /// Puts an action into a random place of a random project.
   String Put(const Ref<IKWAction>& action, TNode node) {
-    FDocument = &Choose(FDocuments);
+    FDocument = &FDocuments[Below(2)];
     const auto paths = FindActions(true);
     const TPath path = Choose(paths);
     const auto parent = FDocument->Find<IKWAction>(path);
@@ -430,7 +459,34 @@ class TEditor {
     return text + u" at " + NumberToText(place);
   }
 
+  /// Lets the run go on for a while, or begins one.
+  void Continue(TDocument& document) {
+    if (!document.Run) document.Run = std::make_shared<TRun>(document.Application);
+    if (document.Run->Wait(Below(3))) document.Run = nullptr;
+  }
+  void Stop(TDocument& document) {
+    if (const auto run = std::exchange(document.Run, nullptr)) run->Stop();
+  }
+
   String AddAction() {
+    if (FRuns) {
+      static const StringView kinds[] = {u"Delay",
+                                         u"Action Group",
+                                         u"Run Target",
+                                         u"ASync Action Group",
+                                         u"Try",
+                                         u"Catch",
+                                         u"Finally",
+                                         u"If .. Then",
+                                         u"Else",
+                                         u"Switch",
+                                         u"Case",
+                                         u"Comment",
+                                         u"Raise Exception"};
+      const auto action = ActionService().GetActionTypeByName(Choose(kinds))->NewAction();
+      const TNode node = Read(action);
+      return u"add " + node.Kind + u" to " + Put(action, node);
+    }
     std::vector<TActionTypeRef> types;
     for (const auto& [name, ofCategory] : ActionService().GetCategories()) {
       types.insert(types.end(), ofCategory.begin(), ofCategory.end());
@@ -447,7 +503,7 @@ class TEditor {
     const TPath path = Choose(paths);
     const String text = u"cut " + FDocument->Describe(path);
     const auto action = FDocument->Find<IKWAction>(path);
-    if (IsChance(50)) action->BeforeDeletion();
+    if (FChoices.OneIn(2)) action->BeforeDeletion();
     action->SetParent(nullptr);
     FCuts.emplace_back(action, FDocument->At(path));
     FDocument->Erase(path);
@@ -480,9 +536,9 @@ class TEditor {
 
   String CopyAction() {
     const auto paths = FindActions(false);
-    if (paths.empty()) return {};
+    if (paths.empty() || IsLarge()) return {};
     const TPath path = Choose(paths);
-    const bool withChildren = IsChance(80);
+    const bool withChildren = !FChoices.OneIn(5);
     const auto copy = FDocument->Find<IKWAction>(path)->CloneAction(withChildren, nullptr, true);
     TNode node = FDocument->At(path);
     if (!withChildren) std::erase_if(node.Children, IsAction);
@@ -493,7 +549,7 @@ class TEditor {
   /// Through the clipboard.
   String CopyAsText() {
     const auto paths = FindActions(false);
-    if (paths.empty()) return {};
+    if (paths.empty() || IsLarge()) return {};
     const TPath path = Choose(paths);
     TXMLWriter writer;
     writer.WriteObject(*FDocument->Find(path));
@@ -517,7 +573,7 @@ class TEditor {
     if (paths.empty()) return {};
     const TPath path = Choose(paths);
     const auto action = FDocument->Find<IKWAction>(path);
-    const bool isOn = IsChance(50), isBreakPoint = IsChance(50);
+    const bool isOn = FChoices.OneIn(2), isBreakPoint = FChoices.OneIn(2);
     if (isBreakPoint) {
       isOn ? action->CreateBreakPoint() : action->ClearBreakPoint();
     } else {
@@ -694,6 +750,11 @@ class TEditor {
     return text;
   }
 
+  /// Copies that hold copies grow fast.
+  bool IsLarge() const {
+    return FDocument->FindAll([](const TNode&) { return true; }).size() > 150;
+  }
+
   // Targets.
 
   Ref<ITargetCollection> GetTargets() const { return FDocument->GetProject()->GetActionLists(); }
@@ -747,8 +808,8 @@ class TEditor {
     TNode node = FDocument->At(path);
     GetTargets()->RemoveActionList(*target);
     FDocument->Erase(path);
-    if (IsChance(30)) return text + u" away";
-    FDocument = &Choose(FDocuments);
+    if (FChoices.OneIn(3)) return text + u" away";
+    FDocument = &FDocuments[Below(2)];
     const int place = 1 + Below(CountTargets());
     GetTargets()->Insert(target, place);
     Learn(node, Read(target));
@@ -756,12 +817,13 @@ class TEditor {
     return text + u" to " + FDocument->Name + u" at " + NumberToText(place);
   }
   String CopyTarget() {
+    if (IsLarge()) return {};
     const auto paths = FindTargets(true);
     const TPath path = Choose(paths);
     String text = u"copy " + FDocument->Describe(path);
     const auto target = FDocument->Find<ITarget>(path);
     TNode node = FDocument->At(path);
-    FDocument = &Choose(FDocuments);
+    FDocument = &FDocuments[Below(2)];
     const auto copy = target->Clone(Supports<ISerializable>(FDocument->GetProject()),
                                     FDocument->Application->GetVariableNameSpace());
     GetTargets()->Add(copy);
@@ -788,7 +850,7 @@ class TEditor {
     const auto paths = FindTargets(true);
     const TPath path = Choose(paths);
     const String id = ChooseTarget();
-    const bool isEnabled = IsChance(50), resetsChain = IsChance(50);
+    const bool isEnabled = FChoices.OneIn(2), resetsChain = FChoices.OneIn(2);
     const auto dependencies = FDocument->Find<ITarget>(path)->GetDependencies();
     dependencies->Add(id, nullptr, isEnabled, resetsChain);
     const auto added = dependencies->GetItem(dependencies->GetCount() - 1);
@@ -847,7 +909,7 @@ class TEditor {
     if (!isTarget) list.Children = former;  // that one forgets none
     String lines;
     for (const String name : {u"Alpha", u"beta"}) {
-      if (IsChance(50)) continue;
+      if (FChoices.OneIn(2)) continue;
       static const StringView values[] = {u"x", u"two words", u"%Build%", u"a=b", u"\"q\""};
       const String value(Choose(values));
       lines += name + u"=" + value + String(LineBreak);
@@ -936,7 +998,7 @@ class TEditor {
     return FDocument->Name + u": script in " + language + u": " + Show(text);
   }
   String ChangeCipher() {
-    const bool isNew = IsChance(50);
+    const bool isNew = FChoices.OneIn(2);
     FDocument->GetProject()->SetCryptoAlgorithm(isNew ? TCryptoAlgorithm::AES256
                                                       : TCryptoAlgorithm::Blowfish);
     FDocument->Expected.Values[u"CryptoLevel"] = isNew ? u"1" : u"0";
@@ -959,13 +1021,13 @@ class TEditor {
         return NumberToText(std::clamp(Choose(values), type.Minimum, type.Maximum));
       }
       case TTypeKind::Float:
-        return IsChance(50) ? u"0" : u"2.5";
+        return FChoices.OneIn(2) ? u"0" : u"2.5";
       case TTypeKind::Boolean:
-        return IsChance(50) ? u"True" : u"False";
+        return FChoices.OneIn(2) ? u"True" : u"False";
       case TTypeKind::Enumeration:
         return Choose(*type.ValueNames);
       case TTypeKind::Set:
-        return IsChance(50) ? u"[]" : u"[" + Choose(*type.ValueNames) + u"]";
+        return FChoices.OneIn(2) ? u"[]" : u"[" + Choose(*type.ValueNames) + u"]";
       case TTypeKind::Character:
         return u"x";
       default:
@@ -1011,7 +1073,7 @@ class TEditor {
     }
     // Who writes a few letters into a file may mean them as they are, and so the system takes no
     // short secret with line ends in it for one.
-    if (item->IsSecret()) value = IsChance(50) ? u"hunter2\r\n" : u"%Name%";
+    if (item->IsSecret()) value = FChoices.OneIn(2) ? u"hunter2\r\n" : u"%Name%";
     SetProperty(*action, item->GetName(), value);
     FDocument->At(path).Values[u"as." + item->GetName()] = value;
     return Format(u"set as.%s of %s to %s", item->GetName(), FDocument->Describe(path),
@@ -1022,7 +1084,7 @@ class TEditor {
     const auto paths = FDocument->FindAll([](const TNode&) { return true; });
     const TPath path = Choose(paths);
     TNode& node = FDocument->At(path);
-    if (node.Kind.starts_with(u"trial.") && IsChance(70)) return SetCustomValue(path);
+    if (node.Kind.starts_with(u"trial.") && !FChoices.OneIn(3)) return SetCustomValue(path);
     const auto object = FDocument->Find(path)->GetImplementation();
     const auto properties = PropertiesOf(*object);
     const bool isScript = node.Role == TRole::Script || node.Kind == u"project.globalscript";
@@ -1039,7 +1101,7 @@ class TEditor {
       if (std::ranges::any_of(action->GetHiddenProperties(), isSame)) return {};
     }
     String value = ChooseValue(*property.Type);
-    if (property.Name == u"Attribs") value = IsChance(50) ? u"R..a" : u"....";
+    if (property.Name == u"Attribs") value = FChoices.OneIn(2) ? u"R..a" : u"....";
     // One that is the same as the description counts as none.
     if (property.Name == u"ActionLogTitle" && !value.empty()) value = u"Title " + value;
     const String text =
@@ -1109,6 +1171,7 @@ class TEditor {
       return TFileStream(path(name), TFileMode::Read).ReadToEnd();
     };
     const String name = u"a" + FDocument->Name;
+    Stop(*FDocument);
     FDocument->Application->SaveProject(path(name), true);
     FDocument->Application->SaveProject(path(u"b"), false);
     const std::string bytes = read(name);
@@ -1118,7 +1181,7 @@ class TEditor {
     if (bytes != read(u"b") && !isSecret) {
       throw EDifference(u"Saved twice as " + extension + u", the files differ");
     }
-    if (IsChance(50)) FDocument->Application = NewApplicationInstance(false);
+    if (FChoices.OneIn(2)) FDocument->Application = NewApplicationInstance(false);
     FDocument->Application->LoadProject(path(name), TProjectLogMode::DontLoad);
     const bool hasChanged =
         TakeFromFile(FDocument->Expected, Read(Supports<ISerializable>(FDocument->GetProject())));
@@ -1134,73 +1197,16 @@ class TEditor {
   static constexpr StringView Moved = u"(moved)";
 
   const String FFolder;
+  TChoices& FChoices;
+  /// Whether the projects run meanwhile.
+  const bool FRuns = FChoices.OneIn(2);
   TDocument FDocuments[2] = {{u"A"}, {u"B"}};
   TDocument* FDocument = nullptr;  // that of the edit
   std::vector<std::pair<Ref<IKWAction>, TNode>> FCuts;
-  std::minstd_rand FRandom;
 };
 
-/// What went wrong, if anything, with the edits that led to it. In a process of its own, which may
-/// crash or hang.
-static std::optional<std::string> Try(const std::vector<uint32_t>& edits, bool isQuiet) {
-  int ends[2];
-  if (pipe(ends) != 0) throw EOSError(errno);
-  const pid_t process = fork();
-  if (process == 0) {
-    alarm(100);
-    close(ends[0]);
-    if (isQuiet) std::freopen("/dev/null", "w", stderr);
-    const std::string folder = "/tmp/Edits." + std::to_string(getpid());
-    std::filesystem::create_directory(folder);
-    const auto tell = [&](const std::string& text) {
-      return write(ends[1], text.data(), text.size()) == ssize_t(text.size());
-    };
-    bool isRight = false;
-    std::string doing = "\n";
-    try {
-      TEditor editor(FromUtf8(folder));
-      for (const uint32_t edit : edits) {
-        doing = ToUtf8(editor.Edit(edit));
-        if (!doing.empty()) tell("  " + doing + "\n");
-      }
-      isRight = true;
-    } catch (const std::exception& error) {
-      tell(std::string("  ") + error.what() + "\n");
-    }
-    std::filesystem::remove_all(folder);
-    _exit(isRight ? 0 : 1);
-  }
-  close(ends[1]);
-  std::string story;
-  char buffer[4096];
-  for (ssize_t size; (size = read(ends[0], buffer, sizeof buffer)) > 0;) story.append(buffer, size);
-  close(ends[0]);
-  int status;
-  waitpid(process, &status, 0);
-  if (status == 0) return std::nullopt;
-  if (WIFSIGNALED(status)) story += "  Ended by signal " + std::to_string(WTERMSIG(status)) + "\n";
-  return story;
-}
-
-/// Without the edits that are not needed to fail.
-static std::vector<uint32_t> Shorten(std::vector<uint32_t> edits) {
-  for (size_t size = edits.size() / 2, before = 0; size > 0;) {
-    before = edits.size();
-    for (size_t end = edits.size(); end > 0;) {
-      const size_t start = end - std::min(size, end);
-      auto fewer = edits;
-      fewer.erase(fewer.begin() + start, fewer.begin() + end);
-      if (Try(fewer, true)) edits = fewer;
-      end = start;
-    }
-    // Of those that stayed because of others, some can go now.
-    if (size > 1 || edits.size() == before) size /= 2;
-  }
-  return edits;
-}
-
 /// With an action of each base type, and a property of each type.
-static void LoadPackage() {
+void LoadPackage() {
   std::string text = R"(<kwactionpackage name="Trial" kwversion="80">)";
   const std::string properties = R"(<properties>
     <property name="Text" type="string"/><property name="Key" type="string" encrypted="true"/>
@@ -1225,36 +1231,33 @@ static void LoadPackage() {
   std::filesystem::remove(ToUtf8(file));
 }
 
-int main(int count, char** arguments) {
-  std::optional<uint32_t> seed;
-  double seconds = 0;
-  for (int i = 1; i + 1 < count; i += 2) {
-    const std::string name = arguments[i];
-    if (name == "--seed") seed = std::stoul(arguments[i + 1]);
-    if (name == "--seconds") seconds = std::stod(arguments[i + 1]);
+/// The edits that led to a difference, and what it is.
+std::string TryEdits(TChoices& choices) {
+  const std::string folder = "/tmp/Edits." + std::to_string(getpid());
+  const TAtExit remove([&] { std::filesystem::remove_all(folder); });
+  std::filesystem::create_directory(folder);
+  String story;
+  try {
+    TEditor editor(FromUtf8(folder), choices);
+    for (TRow row(choices, 100); row.HasMore();) {
+      const String done = editor.Edit();
+      if (!done.empty()) story += u"\n  " + done;
+    }
+    return {};
+  } catch (const std::exception& error) {
+    return ToUtf8(story) + "\n  " + error.what();
   }
+}
+
+}  // namespace
+}  // namespace Lumra
+
+int main(int count, char** arguments) {
+  using namespace Lumra;
   SetIsIDE();
   FileEncoding() = u"UTF-8";
   InitCore();
   LoadPackage();
   ComplaintsProc() = [](const auto& complaints) { throw Exception(complaints[0].Describe()); };
-  const auto start = std::chrono::steady_clock::now();
-  const auto isTime = [&] {
-    return std::chrono::steady_clock::now() - start < std::chrono::duration<double>(seconds);
-  };
-  uint32_t next = seconds > 0 ? uint32_t(std::time(nullptr)) : 1;
-  bool hasFailed = false;
-  for (int row = 0; seed ? row == 0 : seconds > 0 ? isTime() : row < 20; ++row) {
-    const uint32_t current = seed ? *seed : next++;
-    std::minstd_rand random(current);
-    std::vector<uint32_t> edits(200);
-    for (uint32_t& edit : edits) edit = random();
-    const auto first = Try(edits, true);
-    if (!first) continue;
-    hasFailed = true;
-    std::cout << "--seed " << current << ":\n"
-              << Try(Shorten(edits), false).value_or("  Not again. It was:\n" + *first)
-              << std::flush;
-  }
-  return hasFailed;
+  return RunTrials(count, arguments, 20, TryEdits);
 }
