@@ -219,6 +219,7 @@ VALUES = {
     "projectfile": ["%KWPROJECTDIR%/Included.kwp8"],
     "actionlistid": ["Other"],
     "regkey": ["Software\\Secrets"],
+    "otherparameters": ["Key=%Copy0%"],  # errors quote a name up to its colon
 }
 # Some end a project too early or never; the rest is made where it belongs.
 LEFT_OUT = {"action.build.stop", "action.while", "action.script", "action.comment", "rootaction",
@@ -301,6 +302,8 @@ class Project:
         else:
             names = self.types[kind]
         properties = self.get_properties(names, 0.8) | self.get_properties(self.common, 0.1)
+        if kind == "action.forloop":  # a loop whose variable others change may never end
+            properties["kwvariable"] = f"Round{depth}"
         places = self.random.sample(["BeforeAction", "AfterAction", "OnStatusMessage", "OnRetry"],
                                     self.random.randrange(3))
         if self.random.random() < 0.005:  # its error ends the run
@@ -317,7 +320,8 @@ class Project:
         count = range(len(self.secrets))
         variables = [node("variable", name=f"Hidden{i}", variabletype="btPassword") for i in count]
         variables += [node("variable", name=name) for name in
-                      [*(f"Copy{i}" for i in count), "Plain0", "Plain1", "Plain2"]]
+                      [*(f"Copy{i}" for i in count),
+                       *(f"{name}{i}" for name in ("Plain", "Round") for i in range(3))]]
         variables += [
             node("variable", name="Kept", ispersistent=True,
                  variabletype=self.random.choice(["btVariant", "btString", "btPassword", "btInteger"])),
