@@ -30,6 +30,29 @@ void TProjectTask::Create() {
   ShowFirstAction();
 }
 
+void TProjectTask::BeforeDestruction() {
+  ReleaseProject();
+  TTargetDependencyRunner::BeforeDestruction();
+}
+
+static std::mutex OwnersLock;
+/// Of the projects that run.
+static std::map<const IKWProject*, const TProjectTask*>& Owners() {
+  static auto& owners = *new std::map<const IKWProject*, const TProjectTask*>;
+  return owners;
+}
+
+bool TProjectTask::TakeProject() {
+  const std::lock_guard lock(OwnersLock);
+  return Owners().try_emplace(FProject.Get(), this).first->second == this;
+}
+
+void TProjectTask::ReleaseProject() {
+  const std::lock_guard lock(OwnersLock);
+  const auto owner = Owners().find(FProject.Get());
+  if (owner != Owners().end() && owner->second == this) Owners().erase(owner);
+}
+
 void TProjectTask::Setup(const TPlan& plan) {
   if (!FState->GetIsStopped()) return;
   {
@@ -140,6 +163,7 @@ void TProjectTask::HandleCompleted(std::exception_ptr error) {
   CoreAssemblyCache()->BuildFinished();
   ShowFirstAction();
   FState->SetTo(asStopped);
+  ReleaseProject();
   FProjectStepper->TargetUpdated();
   if (error) FProjectStepper->SendToOwner({smException, error});
   FProjectStepper->SendToOwner(smCompleted);

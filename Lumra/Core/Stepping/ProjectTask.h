@@ -43,12 +43,16 @@ class TProjectTask : public TTargetDependencyRunner {
 
   /// The project has changed, and so perhaps what can be done.
   void Updated();
+  /// Comes before a run. False while another task runs the project: its actions can only do one
+  /// thing at a time.
+  bool TakeProject();
 
   void SendRunCommand() override;
   void SendStepCommand() override;
 
  protected:
   void Create() override;
+  void BeforeDestruction() override;
   void Run() override;
 
  private:
@@ -66,6 +70,7 @@ class TProjectTask : public TTargetDependencyRunner {
   void RunTargets(const TPlan& plan);
   void ShowFirstAction();
   void Start();
+  void ReleaseProject();
   void HandleCompleted(std::exception_ptr error);
   void RunSelected(const TPlan& plan);
   void SendStartMessage(TProjectStartMode startMode);
