@@ -166,6 +166,7 @@ TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
       const auto item = New<TItem>();
       item->Count = int(random() >> 1);
       item->End = anyText();
+      item->Factor = std::ldexp(double(random()), int(random() % 200) - 100) / 3;
       // No line of it is a word that other tests print.
       item->Password = u"pass" + textOf({u"\\", u"\"", u"+", u"=", u" ", u"é", u"\U0001F600"});
       // Scripts lose blanks around them, and end with a line break.
@@ -182,6 +183,7 @@ TEST_F(TextFormat, AnyTreeComesBackAsItWas) {
     if (const auto item = FindInterface<TItem>(&a)) {
       EXPECT_EQ(item->Count, FindInterface<TItem>(&b)->Count);
       EXPECT_EQ(item->End, FindInterface<TItem>(&b)->End);
+      EXPECT_EQ(item->Factor, FindInterface<TItem>(&b)->Factor);
       EXPECT_EQ(item->Password, FindInterface<TItem>(&b)->Password);
       EXPECT_EQ(item->Script, FindInterface<TItem>(&b)->Script);
     }
