@@ -484,8 +484,9 @@ static int RunHost(int count, char** values) {
     const String file = getPath(arguments.File);
     LoadPackages(file);
     if (!arguments.Types.empty()) {
-      PrintTypes(SameText(arguments.Types, u"all") ? StringView() : arguments.Types);
-      return 0;
+      if (PrintTypes(SameText(arguments.Types, u"all") ? StringView() : arguments.Types)) return 0;
+      throw Exception(Format(u"No type has \"%s\" in its name. \"--types all\" shows them all",
+                             arguments.Types));
     }
     LoadProject(*application, file, !arguments.Logs.empty());
     ResetVariables(*application, arguments.Values);
