@@ -171,7 +171,8 @@ void TWatchedProcess::Kill(int) {
   if (!isSent && errno != ESRCH) kill(FID, SIGKILL);
 }
 
-TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText())) {
+/// Half of a GUID is enough, and more programs fit into a line for the guard.
+TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText()).substr(1, 18)) {
   KeepEndedChildren();
   std::vector<std::string> arguments = Encode(command.Arguments);
   std::vector<std::string> variables = Encode(command.Variables);
@@ -213,7 +214,7 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
     const bool hasFolder = command.Folder.empty() || FolderExists(command.Folder);
     throw EOSError(error, hasFolder ? String() : command.Folder + u" : ");
   }
-  ProgramGuard::Add(FID);
+  ProgramGuard::Add(FID, FMark);
   RestoreDescriptorLimit(FID);
   FHandle = OpenProcess(FID);
   if (!FHandle) {

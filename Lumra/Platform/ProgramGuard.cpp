@@ -5,8 +5,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <map>
 #include <mutex>
-#include <set>
 #include <string>
 
 #include "Lumra/Platform/Descriptors.h"
@@ -15,10 +15,32 @@
 namespace Lumra::ProgramGuard {
 
 /// A shell that goes on behind the back of the one that is started: a host that waits for all its
-/// children must not wait for this one. Each line has all sessions that are to end.
+/// children must not wait for this one. Each line has all programs that are to end, with their
+/// marks. What belongs to them is found, and stopped before it is ended, as TChildProcess does it.
 static constexpr const char* Script = R"(cd /; exec 3<&0
+end() {
+  family=' ' marks=
+  while [ $# != 0 ]; do family="$family$1 " marks="$marks -e $2"; shift 2; done
+  ended=' ' former=
+  while [ "$ended" != "$former" ]; do
+    former=$ended
+    marked=$(grep -lsF $marks /proc/[0-9]*/environ)
+    for process in /proc/[0-9]*; do
+      id=${process#/proc/}
+      case $ended in *" $id "*) continue ;; esac
+      read -r status <$process/stat || continue
+      set -- ${status##*) }
+      case "$family|$marked" in
+        *" $2 "*'|'* | *" $4 "*'|'* | *"$process/"*)
+          kill -STOP $id
+          family="$family$id " ended="$ended$id " ;;
+      esac
+    done
+  done
+  kill -KILL $ended
+}
 { while read -r now <&3; do last=$now; done
-[ -z "$last" ] || kill -KILL $last; } </dev/null &)";
+[ -z "$last" ] || end $last; } </dev/null &)";
 
 namespace {
 
@@ -27,8 +49,8 @@ struct TGuard {
   void Start();
 
   std::mutex Lock;
-  int Owner = 0;  // the process
-  std::set<int> Programs;
+  int Owner = 0;                        // the process
+  std::map<int, std::string> Programs;  // with their marks
   /// Both ends stay open here: without a reader, a line would end this process.
   TDescriptor Input, Output;
 };
@@ -62,10 +84,10 @@ void TGuard::Start() {
 void TGuard::Tell() {
   if (!Output) Start();
   std::string line;
-  for (const int id : Programs) {
-    const std::string session = " -" + std::to_string(id);
-    // A longer line could arrive in parts, of which one could name another session.
-    if (line.size() + session.size() < PIPE_BUF) line += session;
+  for (const auto& [id, mark] : Programs) {
+    const std::string program = " " + std::to_string(id) + " " + mark;
+    // A longer line could arrive in parts, of which one could name another program.
+    if (line.size() + program.size() < PIPE_BUF) line += program;
   }
   line += '\n';
   // What a full pipe does not take stands in the next line too.
@@ -77,13 +99,13 @@ static TGuard& Guard() {
   return guard;
 }
 
-void Add(int id) {
+void Add(int id, const std::string& mark) {
   const std::lock_guard lock(Guard().Lock);
   if (std::exchange(Guard().Owner, getpid()) != getpid()) {  // this process was forked
     Guard().Programs.clear();
     Guard().Output = TDescriptor();
   }
-  Guard().Programs.insert(id);
+  Guard().Programs.emplace(id, mark);
   Guard().Tell();
 }
 
@@ -95,7 +117,7 @@ void Remove(int id) {
 void Send(int signal) {
   const std::lock_guard lock(Guard().Lock);
   if (Guard().Owner != getpid()) return;
-  for (const int id : Guard().Programs) kill(-id, signal);
+  for (const auto& program : Guard().Programs) kill(-program.first, signal);
 }
 
 }  // namespace Lumra::ProgramGuard

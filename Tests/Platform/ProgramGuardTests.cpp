@@ -22,11 +22,12 @@ struct TOutputPipe {
   TDescriptor Output, Input;
 };
 
-/// With a program of its own, which has the pipe too.
+/// With programs of its own, which have the pipe too: one that "timeout" puts into a group of its
+/// own, and one in another session.
 std::shared_ptr<TChildProcess> StartShell(const TOutputPipe& pipe) {
   TCommand command;
   command.Program = u"sh";
-  command.Arguments = {u"-c", u"sleep 99; :"};
+  command.Arguments = {u"-c", u"setsid sleep 99 & timeout 99 sleep 99; :"};
   command.Output = pipe.Input.Get();
   return std::make_shared<TChildProcess>(command);
 }
