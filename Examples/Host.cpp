@@ -497,8 +497,6 @@ static int RunHost(int count, char** values) {
   }
   TOutput output;  // until all is saved, a reader may take his time
   bool result = Run(application, targetID, output);
-  std::signal(SIGINT, SIG_DFL);  // nothing is left to stop
-  std::signal(SIGTERM, SIG_DFL);
   if (!KeepWhatIsPersistent(*application)) result = false;
   for (const String& log : arguments.Logs) {
     try {
