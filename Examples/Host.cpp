@@ -267,12 +267,15 @@ static TExportFormat GetLogFormat(const String& fileName) {
   throw Exception(u"A log ends with .html, .xml or .txt");
 }
 
-/// That of an earlier run would be taken for that of this one, which may not even begin.
-static void RemoveOldLog(const String& fileName) {
+/// That of an earlier run would be taken for that of this one, which may not even begin. The file
+/// itself stays, so that whoever could read it still can.
+static void EmptyOldLog(const String& fileName) {
   GetLogFormat(fileName);
   std::error_code error;
-  const auto path = std::filesystem::canonical(ToSystem(fileName), error);  // links stay
-  if (std::filesystem::is_regular_file(path, error)) std::filesystem::remove(path, error);
+  const std::filesystem::path path = ToSystem(fileName);
+  if (!std::filesystem::is_regular_file(path, error)) return;
+  std::filesystem::resize_file(path, 0, error);
+  if (error) std::filesystem::remove(path, error);
 }
 
 static void ExportLog(IKWApplicationInstance& application, const String& fileName) {
@@ -480,7 +483,7 @@ static int RunHost(int count, char** values) {
     const auto getPath = [&](const String& name) {
       return FromSystem((startFolder / ToSystem(name)).native());
     };
-    for (String& log : arguments.Logs) RemoveOldLog(log = getPath(log));
+    for (String& log : arguments.Logs) EmptyOldLog(log = getPath(log));
     const String file = getPath(arguments.File);
     LoadPackages(file);
     if (!arguments.Types.empty()) {
