@@ -53,11 +53,14 @@ class FileMutexOfProcesses : public TOwnFolders {};
 TEST_F(FileMutexOfProcesses, KeepsAllThreadsApart) {
   const String name = GetPath(u"count");
   ReplaceFile(name, "0");
+  CreateFolder(GetPath(u"other"));
+  const String link = GetPath(u"other/link");
+  std::filesystem::create_symlink("../count", ToUtf8(link));
   // Without the lock some would add to the same number.
   const auto count = [&] {
     for (int i = 0; i < 25; ++i) {
       TFileMutex mutex;
-      mutex.Acquire(name);
+      mutex.Acquire(i % 2 ? name : link);
       TFileStream file(name, TFileMode::ReadWrite);
       const int number = std::stoi(file.ReadToEnd());
       file.SetPosition(0);
