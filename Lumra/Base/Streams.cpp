@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -164,6 +165,10 @@ TFileToCome::TPlace TFileToCome::FindPlace(StringView fileName, int permissions)
   const bool isNew = stat(target.c_str(), &old) != 0;
   // The system follows no link that somebody else has put among the temporary files.
   if (target.empty() || (isNew && errno != ENOENT)) RaiseNotCreated(fileName, errno);
+  if (isNew && std::filesystem::is_symlink(target)) {
+    throw EOSError(ENOENT, u"Cannot create file \"" + String(fileName) +
+                               u"\", as a link of this name leads nowhere. ");
+  }
   // A link stays one: what it leads to is replaced.
   if (char* const resolved = realpath(target.c_str(), nullptr)) {
     target = resolved;
@@ -209,14 +214,26 @@ void TFileToCome::TakePlace() {
   WriteInPlace();
 }
 
+/// Gives the new file the rights of the old one. False if somebody could lose his by that: only an
+/// administrator can leave it to another owner.
+static bool TakeRights(int handle, const std::string& target, const struct stat& old) {
+  constexpr const char* List = "system.posix_acl_access";
+  char users[4096];
+  const ssize_t size = getxattr(target.c_str(), List, users, sizeof users);
+  const bool hasList = size > 0 || errno == ERANGE;
+  if (fchown(handle, old.st_uid, old.st_gid) != 0 &&
+      (hasList || fchown(handle, -1, old.st_gid) != 0)) {
+    return false;
+  }
+  fchmod(handle, old.st_mode & 0777);
+  return !hasList || fsetxattr(handle, List, users, size, 0) == 0;
+}
+
 /// Gives the error of the system.
 int TFileToCome::Rename() {
   const auto& [handle, target, beside] = FPlace;
-  if (struct stat old; stat(target.c_str(), &old) == 0) {
-    // Only an administrator can leave the file to another owner.
-    [[maybe_unused]] const int isRefused = fchown(handle, old.st_uid, old.st_gid);
-    fchmod(handle, old.st_mode & 0777);
-  }
+  struct stat old;
+  if (stat(target.c_str(), &old) == 0 && !TakeRights(handle, target, old)) return EPERM;
   const std::string unnamed = "/proc/self/fd/" + std::to_string(handle);
   struct stat status;
   if (fstat(handle, &status) == 0 && status.st_nlink == 0 &&
