@@ -201,9 +201,18 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
       !variable.GetHasValue() || FindKnownValue(name) == GetKeptText(algorithm, variable);
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
+  const auto getNumber = [&] {
+    return TextToNumber<double>(variable.GetIsPassword() ? String() : variable.GetAsString());
+  };
+  const auto former = getNumber();
   change();
   SetPersistentVariableValue(name, GetKeptText(algorithm, variable));
   Save();
+  const auto number = getNumber();
+  if (!former || !number || *number <= *former) return;
+  const std::lock_guard lock(FLock);
+  FCounted[name] = *number;
+  FModified = true;  // for the end of the run, as a step may remove the file
 }
 
 String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {

@@ -96,6 +96,9 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   std::optional<TProjectMemory> FSaved;
   /// With which variables began that nothing was kept of.
   TNameMap<String> FFirstValues;
+  /// How far variables were counted up since the last refresh. A lower number in the file is older:
+  /// a step has put that back, as "git checkout" does.
+  TNameMap<double> FCounted;
 };
 
 }  // namespace Lumra
