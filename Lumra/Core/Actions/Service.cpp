@@ -60,15 +60,15 @@ TCoreActionService::TCoreActionService()
 
 void TCoreActionService::RegisterAction(const String& category, const TClassInfo& actionClass,
                                         const String& picture) {
-  const TActionFace& face = *actionClass.FindAnswers<TActionFace>();
   if (const auto& known = GetActionTypeByID(actionClass.Name); known->ActionClass) {
     if (IsTheSame(*known, actionClass, FCurrentPackage)) return;
-    throw Exception(Format(u"The class %s of [%s] needs another name : [%s] of %s has that",
-                           actionClass.Name, face.Name, known->Name, known->Package));
+    throw Exception(Format(u"The class %s needs another name : the action [%s] of %s has that",
+                           actionClass.Name, known->Name, known->Package));
   }
   CheckSerializeName(actionClass.SerializeName, actionClass);
   for (const String& alias : actionClass.SerializeAliases) CheckSerializeName(alias, actionClass);
   TSerializationRegistry::RegisterClass(actionClass);
+  const TActionFace& face = *actionClass.FindAnswers<TActionFace>();
   Add({.ActionClass = &actionClass,
        .Name = face.Name,
        .Category = category,
