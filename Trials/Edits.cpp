@@ -275,7 +275,11 @@ void TDocument::CheckTargets() const {
 class TRun {
  public:
   explicit TRun(const Ref<IKWApplicationInstance>& application) {
-    application->ResetVariables();
+    try {
+      application->ResetVariables();
+    } catch (const Exception&) {
+      // One whose default does not fit its type has no value.
+    }
     FRunner.OnCompleted = [this](TProjectRunner&) { FIsOver = true; };
     FRunner.Init(New<TStepper>());
     FRunner.SetProject(application, application->GetProject());

@@ -14,6 +14,13 @@ void TRootAction::SetVariableNameSpace(const Ref<IVariableNameSpace>& variables)
   if (variables) ParentChanged();
 }
 
+void TRootAction::RemoveChildAction(const IKWAction& child) {
+  const bool isTaken = child.GetParent() == Ref<IKWAction>(this);
+  TKWAction::RemoveChildAction(child);
+  const auto lender = isTaken ? FLender.Data() : nullptr;
+  if (lender) lender->RemoveChildAction(child);
+}
+
 Ref<IVariableNameSpace> TRootAction::GetVariableNameSpace() const {
   const auto variables = FVariables.Data();
   return variables ? variables : TKWAction::GetVariableNameSpace();

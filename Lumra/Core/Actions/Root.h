@@ -4,7 +4,8 @@
 
 namespace Lumra {
 
-/// The top of the tree of a target. It never runs itself.
+/// The top of the tree of a target. It never runs itself. That of a branch of a parallel group has
+/// a child that stands in the list of the group, too.
 class TRootAction : public TKWAction, public virtual IRootAction {
  public:
   static void Describe(TDescription<TRootAction, TKWAction>& info);
@@ -14,7 +15,12 @@ class TRootAction : public TKWAction, public virtual IRootAction {
   /// Without one of its own, or when that has gone, those of the project.
   Ref<IVariableNameSpace> GetVariableNameSpace() const override;
 
+  void SetLender(const Ref<IKWAction>& group) { FLender = TWeakReference(group); }
+  /// Who takes it away while it runs takes it from the group.
+  void RemoveChildAction(const IKWAction& child) override;
+
  private:
+  TWeakReference<IKWAction> FLender;
   TWeakReference<IVariableNameSpace> FVariables;
 };
 
