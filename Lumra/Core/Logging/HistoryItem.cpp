@@ -48,6 +48,12 @@ std::vector<int64_t> TKWBuildHistoryItem::FindRows(std::string_view column, int 
                                {FLogID, FindLastRow(*FDatabase, FLogID), logType, actionID});
 }
 
+std::vector<int64_t> TKWBuildHistoryItem::FindErrors() const {
+  return FDatabase->GetNumbers(
+      R"(SELECT LogID FROM "$" WHERE LogID > ? AND LogID <= ? AND LogType = ? AND Status = ?)",
+      {FLogID, FindLastRow(*FDatabase, FLogID), ltAction, TKWActionStatus::bsError});
+}
+
 std::vector<TKWLogItem> TKWBuildHistoryItem::FindItems(std::string_view condition,
                                                        TDatabase::TValue first,
                                                        TDatabase::TValue second) const {

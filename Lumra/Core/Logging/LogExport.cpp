@@ -26,7 +26,7 @@ struct TRow {
   }
   TDateTime GetEnd() const { return EndTime.Value == 0 ? TBuildClock::Now() : EndTime; }
 
-  int64_t LogID;
+  int64_t LogID, ParentID;
   bool IsAction;
   TDateTime StartTime, EndTime;
   String ItemName, ActionName, ActionType, ActionID, OriginalActionID;
@@ -85,8 +85,8 @@ class TLogWriter {
         FIncludeChildren(includeChildren) {}
   virtual ~TLogWriter() = default;
 
-  virtual void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, StringView title,
-                           StringView projectFileName) = 0;
+  virtual void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, bool result,
+                           StringView title, StringView projectFileName) = 0;
   virtual void WriteFooter(const IKWBuildHistoryItem& build) = 0;
   void WriteRow(int64_t logID) { WriteRows("LogID = ?1 AND LogID > ?2", logID, false, 0); }
   void WriteRowsBelow(int64_t logID, bool areQuiet, int indent = 0) {
@@ -94,6 +94,17 @@ class TLogWriter {
   }
   /// Of an action, or of the build itself.
   virtual void WriteMessages(int64_t logID, int indent) = 0;
+  virtual void WriteWarning(StringView text) = 0;
+  /// Whether an error has consequences as far up as a row of these, or one right below them.
+  bool HasConsequence(int64_t error, const std::vector<int64_t>& tops, bool areAbove) {
+    for (int64_t logID = error;;) {
+      const auto rows = ReadRows("LogID = ?1 AND LogID > ?2", logID, 0);
+      if (rows.empty() || HasNoConsequence(rows.front())) return false;
+      const int64_t parentID = rows.front().ParentID;
+      if (std::ranges::count(tops, areAbove ? parentID : logID)) return true;
+      logID = parentID;
+    }
+  }
   void Close() { FFile->Close(); }
 
  protected:
@@ -169,11 +180,13 @@ class TLogWriter {
     std::vector<TRow> found;
     auto rows = FDatabase.Query(
         R"(SELECT LogID, LogType, StartTime, EndTime, ItemName, ActionName, ActionType, ActionID,
-        OriginalActionID, Instance, Status, Result, Hidden, HasChildErrors FROM "$" WHERE )" +
+        OriginalActionID, Instance, Status, Result, Hidden, HasChildErrors, ParentID
+        FROM "$" WHERE )" +
             std::string(condition) + " ORDER BY LogID LIMIT ?3",
         {logID, done, AtOnce});
     while (rows.Next()) {
       found.push_back({.LogID = rows.GetInteger(0),
+                       .ParentID = rows.GetInteger(14),
                        .IsAction = rows.GetInteger(1) == ltAction,
                        .StartTime = rows.GetDateTime(2),
                        .EndTime = rows.GetDateTime(3),
@@ -210,7 +223,7 @@ class TTextWriter : public TLogWriter {
  public:
   using TLogWriter::TLogWriter;
 
-  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime, StringView,
+  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime, bool, StringView,
                    StringView projectFileName) override {
     FFile->WriteLine(Format(u"Kestrelworks Project : %s", projectFileName));
     FFile->WriteLine(u"Start Time : " + FormatDateTime(u"ddddd t", build.GetStartTime()));
@@ -225,6 +238,7 @@ class TTextWriter : public TLogWriter {
     FFile->Write(
         Format(u"Elapsed Time : %d hrs, %d min, %d sec.", span.Hours, span.Minutes, span.Rest));
   }
+  void WriteWarning(StringView text) override { FFile->WriteLine(text); }
 
  protected:
   void WriteStart(const TRow& row, int indent) override {
@@ -322,7 +336,7 @@ class TXMLWriter : public TLogWriter {
  public:
   using TLogWriter::TLogWriter;
 
-  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, StringView title,
+  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, bool result, StringView title,
                    StringView projectFileName) override {
     const TDateTime start = build.GetStartTime(), elapsed = build.GetRunTime();
     const TSpan span(elapsed);
@@ -332,12 +346,17 @@ class TXMLWriter : public TLogWriter {
     Add(u"ipAddress", TSystemUtils::GetIPAddress());
     AddTimes(start, end, true, true, true);
     Add(u"elapsedtime", Format(u"%.2dh%.2dm%.2ds", span.Hours, span.Minutes, span.Rest));
-    Add(u"result", build.GetResult());
+    Add(u"result", result);
     Add(u"filename", projectFileName);
     FFile->WriteLine(Format(u"projectname=\"%s\">",
                             EscapeForXML(title.empty() ? build.GetBuildTitle() : title, true)));
   }
   void WriteFooter(const IKWBuildHistoryItem&) override { FFile->WriteLine(u"</kw6log>"); }
+  void WriteWarning(StringView text) override {
+    TXMLMessages messages(*FFile, 0);
+    messages.Write({0, String(text), TStatusTag::Warning});
+    messages.Close();
+  }
 
  protected:
   void WriteStart(const TRow& row, int indent) override {
@@ -421,22 +440,40 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
         std::make_unique<TXMLWriter>(*FDatabase, settings.Options, part.IncludeChildren, fileName);
   }
 
-  const TDateTime end = FEndTime.Value == 0 ? TBuildClock::Now() : FEndTime;
+  std::vector<int64_t> tops = {FLogID};
+  if (part.TargetID) {
+    // In XML, targets stand beside others: the element above them all is not theirs.
+    tops = FindRows(isText ? "LogID" : "DISTINCT ParentID", ltActionList, *part.TargetID);
+  } else if (part.ActionID) {
+    tops = FindRows("LogID", ltAction, *part.ActionID);
+  }
+  const bool isMissing = tops.empty() && !FDeleted;
+  const bool hasEnded = FEndTime.Value > 0;
+  // While a build runs, its history has no result yet.
+  const auto hasFailed = [&] {
+    return std::ranges::any_of(FindErrors(), [&](int64_t error) {
+      return writer->HasConsequence(error, tops, !part.ActionID);
+    });
+  };
+  const bool result = !isMissing && (hasEnded ? FResult : !hasFailed());
+
   const bool hasRoot = settings.Options.Contains(eoIncludeXMLRoot);
-  if (hasRoot) writer->WriteHeader(*this, end, title, projectFileName);
+  if (hasRoot) {
+    writer->WriteHeader(*this, hasEnded ? FEndTime : TBuildClock::Now(), result, title,
+                        projectFileName);
+  }
   if (FDeleted) {
     // Only the history knows of it.
-  } else if (part.TargetID) {
-    // In XML, targets stand beside others: the element above them all is not theirs.
-    for (const int64_t logID :
-         FindRows(isText ? "LogID" : "DISTINCT ParentID", ltActionList, *part.TargetID)) {
-      writer->WriteRowsBelow(logID, false);
-    }
+  } else if (isMissing) {
+    if (hasRoot) writer->WriteWarning(u"What this log is about has not run in this build.");
   } else if (part.ActionID) {
-    for (const int64_t logID : FindRows("LogID", ltAction, *part.ActionID)) writer->WriteRow(logID);
+    for (const int64_t logID : tops) writer->WriteRow(logID);
   } else {
-    writer->WriteRowsBelow(FLogID, FResult && FEndTime.Value > 0);
-    if (hasRoot) writer->WriteMessages(FLogID, 0);
+    const bool isWhole = !part.TargetID;
+    for (const int64_t logID : tops) {
+      writer->WriteRowsBelow(logID, isWhole && hasEnded && FResult);
+    }
+    if (isWhole && hasRoot) writer->WriteMessages(FLogID, 0);
   }
   if (hasRoot) writer->WriteFooter(*this);
   writer->Close();

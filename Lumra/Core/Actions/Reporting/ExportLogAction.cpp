@@ -214,16 +214,26 @@ String TCustomExportLogAction::FindIncludedTarget(const IKWApplicationInstance& 
 
 String TCustomExportLogAction::FindTarget() {
   const auto target = GetProject()->GetActionLists()->GetListByTargetID(FActionListID);
-  if (target) return target->GetObjectID();
-  LogWarning(u"Target not found : " + FActionListID);
-  return {};
+  if (!target) {
+    LogWarning(u"Target not found : " + FActionListID);
+    return {};
+  }
+  if (target->GetRunInstance() == 0) {
+    LogWarning(u"Target has not run : " + target->GetListName());
+  }
+  return target->GetObjectID();
 }
 
 String TCustomExportLogAction::FindAction() {
   const auto action = GetProject()->FindActionByOriginalID(FActionID);
-  if (action) return action->GetObjectID();
-  LogWarning(u"Action not found : " + FActionID);
-  return FActionID;
+  if (!action) {
+    LogWarning(u"Action not found : " + FActionID);
+    return FActionID;
+  }
+  if (action->GetRunCount() == 0) {
+    LogWarning(u"Action has not run : " + action->GetDescription());
+  }
+  return action->GetObjectID();
 }
 
 }  // namespace Lumra

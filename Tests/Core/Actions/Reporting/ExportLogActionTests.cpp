@@ -65,6 +65,48 @@ TEST_F(ExportLogAction, ExportsAPartOfItsLog) {
   }
 }
 
+TEST_F(ExportLogAction, TellsWhatHasFailedSoFar) {
+  const auto target = [](StringView name, const String& actions) {
+    return u"target; begin; name = " + String(name) + u"; targetid = " + String(name) +
+           u"; rootaction; begin; " + actions + u"end; end; ";
+  };
+  const auto call = [](StringView name) {
+    return u"action.target.execute; begin; actionlistid = " + String(name) + u"; end; ";
+  };
+  const String others = target(u"Good", Say(u"one")) +
+                        target(u"Bad", u"action.raise; begin; end; ") +
+                        target(u"Never", Say(u"two"));
+  // What a Catch has handled is no failure.
+  const String handled =
+      u"action.try; begin; action.raise; begin; end; end; action.catch; begin; end; action.end; "
+      u"begin; end; ";
+  const struct {
+    StringView Part;
+    bool Result;
+  } cases[] = {{u"", false}, {u"Good", true}, {u"Bad", false}, {u"Never", false}};
+  for (const auto& [part, result] : cases) {
+    const auto save = [&, id = String(part)](StringView format) {
+      return u"action.log.export; begin; outputfile = " + GetPath(format) + u"; exportformat = ef" +
+             String(format) + (id.empty() ? u"" : u"; exportfragment = expActionList") +
+             u"; actionlistid = \"" + id + u"\"; end; ";
+    };
+    Write(u"A.kwp8", {},
+          handled + u"action.try; begin; " + call(u"Good") + call(u"Bad") + call(u"Never") +
+              u"end; action.finally; begin; " + save(u"XML") + save(u"HTML") +
+              u"end; action.end; begin; end; ",
+          others);
+    const auto log = LogOf(u"A.kwp8");
+    EXPECT_THAT(ReadText(u"XML"),
+                HasSubstr(result ? "result=\"1\" filename" : "result=\"0\" filename"))
+        << ToUtf8(part);
+    const std::string page = ReadText(u"HTML");
+    EXPECT_THAT(page, HasSubstr(result ? "A.kwp8 succeeded" : "A.kwp8 failed")) << ToUtf8(part);
+    const bool isMissing = part == u"Never";
+    EXPECT_EQ(page.find("has not run in this build") != page.npos, isMissing);
+    EXPECT_EQ(std::ranges::count(log, u"W Target has not run : Never"), isMissing ? 2 : 0);
+  }
+}
+
 TEST_F(ExportLogAction, ExportsWhatTheIncludingOneWants) {
   const struct {
     StringView Settings;
