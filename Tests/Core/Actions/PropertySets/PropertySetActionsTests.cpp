@@ -156,6 +156,18 @@ TEST_F(PropertySetActions, KeepTextsInAnINIFile) {
   EXPECT_NE(file.find("CompanyName=\" [a=b] \"\r\n"), file.npos) << file;
 }
 
+TEST_F(PropertySetActions, TellWhatTheyRemoveFromAnINIFile) {
+  ReplaceFile(GetPath(u"v.ini"), "[Version]\n; by the release\nMAJORVERSION=9\nUrl=x\nKey=y\n");
+  const String save =
+      Do(u"savetoini", u"inifilename = " + GetPath(u"v.ini") + u"; section = Version; ");
+  EXPECT_THAT(
+      LogWithSet(save + save),
+      ElementsAre(u"W Removed from section [Version], as the property set lacks them: Url, Key",
+                  u"S PropertySet saved.", u"S PropertySet saved."));
+  EXPECT_TRUE(TFileReader::LoadFromFile(GetPath(u"v.ini"))
+                  .Text.starts_with(u"[Version]\n; by the release\nMajorVersion=1\n"));
+}
+
 TEST_F(PropertySetActions, SetDefaultValuesForWhatNobodyHasSaved) {
   const String fileName = GetPath(u"v.ini");
   const String place = u"inifilename = " + fileName + u"; section = Version; ";
