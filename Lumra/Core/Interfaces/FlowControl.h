@@ -17,6 +17,17 @@ class IKWCatchAction : public virtual IInterface {
   virtual void SetErrors(const String& actionDescription, const String& errors) = 0;
 };
 
+/// Where several actions have failed, one text has all their descriptions, another all errors.
+inline void AddFailure(String& descriptions, String& errors, StringView description,
+                       StringView error) {
+  const auto append = [](String& text, StringView more, StringView separator) {
+    if (!text.empty() && !more.empty()) text += separator;
+    text += more;
+  };
+  append(descriptions, description, u"\r\n\n\n");
+  append(errors, error, u"\r\n\r\n");
+}
+
 class IKWEndAction : public virtual IInterface {
  public:
   /// Of a failure that its block has not handled. Both texts are empty when there is none.

@@ -44,17 +44,26 @@ Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
     catchAction->SetException(true);
     return FCatchAction;
   }
-  const auto end = Supports<IKWEndAction>(FEndAction);
-  if (failure && end) end->StoreErrors(failure->ActionDescription, failure->Errors);
   Keep(departure);
+  const auto end = Supports<IKWEndAction>(FEndAction);
+  if (failure && end) {
+    const auto kept = std::get_if<TFailure>(&FDeparture);
+    const TFailure& all = kept ? *kept : *failure;
+    end->StoreErrors(all.ActionDescription, all.Errors);
+  }
   return FCurrentBlock != atFinallyAction && FFinallyAction ? FFinallyAction : FEndAction;
 }
 
 void TKWExceptionFrame::Keep(const TDeparture& departure) {
   const auto stop = std::get_if<TStop>(&FDeparture);
   const auto failure = std::get_if<TFailure>(&departure);
+  const auto former = std::get_if<TFailure>(&FDeparture);
   if (stop && failure) {
     *stop = {false, *failure};
+  } else if (former && failure) {
+    // A Finally that fails as well must not hide the cause.
+    AddFailure(former->ActionDescription, former->Errors, failure->ActionDescription,
+               failure->Errors);
   } else if (std::holds_alternative<TExit>(departure) && (stop || ExceptionOccurred())) {
     // These are on their way already, and an exit must not hide them.
   } else {

@@ -206,10 +206,6 @@ void TKWParallelGroupAction::StartBranch(const Ref<IKWAction>& action) {
 
 bool TKWParallelGroupAction::CollectResults() {
   String errors, descriptions;
-  const auto append = [](String& text, const String& more, StringView separator) {
-    if (!text.empty() && !more.empty()) text += separator;
-    text += more;
-  };
   bool result = true;
   for (const auto& branch : FBranches) {
     branch->Thread->WaitFor();
@@ -217,10 +213,12 @@ bool TKWParallelGroupAction::CollectResults() {
     FBuildStopped = FBuildStopped || state->GetBuildStopped();
     if (state->GetRunResult()) continue;
     result = false;
-    append(errors, state->GetErrorMsgs(), u"\r\n\r\n");
-    append(descriptions, state->GetErrorActionDesc(), u"\r\n\n\n");
+    AddFailure(descriptions, errors, state->GetErrorActionDesc(), state->GetErrorMsgs());
   }
   SetErrorsInfo(errors, descriptions);
+  if (!result && GetIgnoreFailure()) {
+    LogWarning(u"Ignore Failure of this group holds for the actions in it, as they run at once");
+  }
   return result;
 }
 

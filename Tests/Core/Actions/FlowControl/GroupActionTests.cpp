@@ -108,6 +108,22 @@ TEST_F(AsyncGroup, GathersWhatFailed) {
             u"Raise Exception [a]\r\n\n\nRaise Exception [b]");
 }
 
+TEST_F(AsyncGroup, TellsHowFarASettingOfItsBranchesReaches) {
+  EXPECT_THAT(
+      LogOf(u"action.group.parallel; begin; ignorefailure = true; action.raise; begin; end; "
+            u"end"),
+      testing::Contains(
+          u"W Ignore Failure of this group holds for the actions in it, as they run at once"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  EXPECT_THAT(
+      LogOf(u"action.group.parallel; begin; action.group; begin; action.actionlist.exit; "
+            u"begin; end; end; end; action.switch; begin; switchvalue = behind; end"),
+      ElementsAre(_, u"S Current Target exited",
+                  u"W Only this branch of the async group has ended: what follows the group "
+                  u"runs all the same",
+                  u"I Switch value: behind"));
+}
+
 TEST_F(AsyncGroup, RefusesWhatNeedsItsSiblings) {
   EXPECT_THAT(LogOf(u"action.group.parallel; begin; action.try; begin; enabled = false; end; "
                     u"action.else; begin; end; end"),

@@ -95,6 +95,13 @@ TEST_F(TryBlock, LetsFailuresAndStopsPassThroughFinally) {
   EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_EQ(At(u"2")->GetErrors(), u"boom");
   EXPECT_EQ(At(u"2")->GetErrorActionDescription(), u"Raise Exception [boom]");
+
+  // A cleanup that fails too does not hide the cause.
+  LogOf(
+      u"action.try; begin; action.raise; begin; exceptionmessage = boom; end; end; "
+      u"action.finally; begin; action.raise; begin; exceptionmessage = bang; end; end; "
+      u"action.end; begin; end");
+  EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"boom\r\n\r\nbang");
 }
 
 TEST_F(TryBlock, RaiseExceptionFailsWithItsMessage) {
