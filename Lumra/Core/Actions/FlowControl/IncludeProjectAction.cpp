@@ -308,6 +308,13 @@ void TIncludeProjectAction::TInclusion::BeginSharing() {
       if (!hidden->GetIsProxy()) FHidden.push_back(hidden);
     }
   }
+  if (FHidden.empty()) return;
+  String names;
+  for (const auto& variable : FHidden) names += (names.empty() ? u"" : u", ") + variable->GetName();
+  FAction.LogInfo(
+      u"The included project has these variables too, but uses and changes the values of this one "
+      u"(Share Host Variable NameSpace): " +
+      names);
 }
 
 void TIncludeProjectAction::TInclusion::EndSharing() {
