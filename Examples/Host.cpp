@@ -332,7 +332,9 @@ static void RefuseProject(const std::vector<TComplaint>& complaints) {
   for (const TComplaint& complaint : complaints) text += u"\n  " + complaint.Describe();
   text +=
       u"\n\"--types WORD\" shows what projects can hold. What comes from a package needs that in a "
-      u"folder \"ActionDefs\" beside the project, and there no typeenabled=\"0\".";
+      u"folder \"ActionDefs\" beside the project that you start, not beside one that it includes, "
+      u"and "
+      u"there no typeenabled=\"0\".";
   throw Exception(text);
 }
 
