@@ -224,7 +224,9 @@ class TSecrets {
   void Add(const String& secret, const TSecretInUse& use) {
     FInUse.emplace(secret, use);
     Seek(secret);
-    const auto lines = SplitStr(secret);  // programs write line by line
+    // Programs write line by line, and many write a tab as "\t".
+    const String text = FastReplace(secret, u"\t", LineBreak);
+    const auto lines = SplitStr(text);
     if (lines.size() == 1) return;
     for (const StringView line : lines) AddLine(Trim(line));
   }

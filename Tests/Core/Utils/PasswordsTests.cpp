@@ -132,6 +132,7 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"sk_77aBcDe");
   KeepHidden(u"sk_77aBcDeFgHiJkLmNoP");
   KeepHidden(u"swordfish-73");
+  KeepHidden(u"Hq5wLx81Rb\tTz7vKc93Md");
   KeepHidden(u"6AvkCh0uG2Q2Z8");
   const struct {
     const char16_t *Text, *Shown;
@@ -142,6 +143,7 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
                {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
                {u"5%256AvkCh0uG2Q2Z8", u"5%25*****"},
                {u"no prefix sk_77aBcDeFgHiJ", u"no prefix *****"},
+               {u"[Hq5wLx81Rb\\tTz7vKc93Md]", u"[*****\\t*****]"},
                {u"glsa_85Z5", u"glsa_85Z5"},
                {u"'swordfish' and 'swordfish-7'", u"'swordfish' and '*****'"}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
