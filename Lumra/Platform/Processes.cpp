@@ -243,6 +243,17 @@ int TChildProcess::GetExitCode() {
         u"Nobody knows how the program has ended, as the host has taken its exit code. A host may "
         u"wait only for the programs that it has started itself.");
   }
+  String programs;
+  for (const int id : FRefused) {
+    // Empty once it has ended.
+    const std::string name = ReadFile("/proc/" + std::to_string(id) + "/cmdline");
+    if (name.empty()) continue;
+    programs += programs.empty() ? u"" : u", ";
+    programs += FromSystem(name.c_str()) + u" (process " + NumberToText(id) + u")";
+  }
+  if (!programs.empty()) {
+    throw Exception(u"Still running, as only another user may end it: " + programs);
+  }
   return FExitCode.value_or(FKillCode);
 }
 
@@ -309,7 +320,10 @@ void TChildProcess::Kill(int exitCode) {
       if (belongs(process) && add(process.ID)) hasGrown = true;
     }
   }
-  for (const int id : family) kill(id, SIGKILL);
+  FRefused.clear();
+  for (const int id : family) {
+    if (kill(id, SIGKILL) != 0 && errno == EPERM) FRefused.push_back(id);
+  }
 }
 
 void TChildProcess::SetPriority(int priority) { setpriority(PRIO_PROCESS, FID, priority); }

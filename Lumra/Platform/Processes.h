@@ -70,7 +70,8 @@ class TChildProcess : public TWatchedProcess {
 
   /// Not for long if the child was killed: with rights of its own it goes on.
   void WaitForEnd();
-  /// Waits for the end. 128 and the signal if that ended it. Exception if the host has taken it.
+  /// Waits for the end. 128 and the signal if that ended it. Exception if the host has taken it, or
+  /// if programs go on that have rights of their own.
   int GetExitCode();
   /// Ends the child and all that it started, to any depth. Unless it had ended before, this is its
   /// exit code.
@@ -105,6 +106,7 @@ class TChildProcess : public TWatchedProcess {
   std::atomic<int> FKillCode = 0;
   std::mutex FLock;  // of all below, and of the input's pipe
   std::optional<int> FExitCode;
+  std::vector<int> FRefused;  // to end, by the system
   std::string FUnwritten;
   size_t FWritten = 0;  // of these bytes
   TEvent FHasInput;
