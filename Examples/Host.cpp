@@ -186,7 +186,10 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     if (actions.empty() && errors.empty()) {
       actions = Interrupts > 0 ? u"it was stopped" : FromUtf8(failure);
     }
-    summary << "Run failed" << (actions.empty() ? "" : ": ") << ToSystem(actions) << '\n';
+    // With nothing else to tell, the last action has done its work in spite of the stop.
+    const bool isOnlyStopped = Trim(errors) == u"Stop signalled.";
+    summary << (isOnlyStopped ? "Run stopped after" : "Run failed") << (actions.empty() ? "" : ": ")
+            << ToSystem(actions) << '\n';
     for (const StringView line : SplitStr(errors)) {
       if (!line.empty()) summary << "  " << ToSystem(line) << '\n';
     }
