@@ -149,7 +149,10 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
   std::string failure;
   while (!isOver) {
     if (MustPause.exchange(false)) Pause();
-    if (TOutput::IsReaderGone()) Interrupts = 2;  // as when a connection breaks
+    if (Interrupts < 2 && TOutput::IsReaderGone()) {  // as when a connection breaks
+      PrintError(u"Nobody reads the output any more: the run is stopped.");
+      Interrupts = 2;
+    }
     if (Interrupts >= 2) output.Hurry();
     if (handled < Interrupts) {
       handled++ == 0 ? runner.Stop() : runner.TerminateAction();
