@@ -130,6 +130,9 @@ void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
 void TKWProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                                const IVariableNameSpace& variables) {
   KeepVariables(Get(&TProjectMemory::Variables), algorithm, variables);
+  const bool hasLostNumber = HasLostNumber();
+  const std::lock_guard lock(FLock);
+  FModified = FModified || hasLostNumber;
 }
 
 void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
@@ -212,7 +215,6 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   if (!former || !number || *number <= *former) return;
   const std::lock_guard lock(FLock);
   FCounted[name] = *number;
-  FModified = true;  // for the end of the run, as a step may remove the file
 }
 
 String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {

@@ -234,14 +234,34 @@ static void ComplainOfConflicts(const TNameMap<String>& own, const TNameMap<Stri
   }
 }
 
+/// Whether there were lower ones.
+static bool RestoreNumbers(const TNameMap<double>& counted, TNameMap<String>& values) {
+  bool isChanged = false;
+  for (const auto& [name, number] : counted) {
+    String& value = values[name];
+    if (TextToNumber<double>(value).value_or(-INFINITY) >= number) continue;
+    value = NumberToText(number);
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+bool TKWProjectInfo::HasLostNumber() const {
+  std::unique_lock lock(FLock);
+  const TNameMap<double> counted = FCounted;
+  lock.unlock();  // whoever reads the file locks that first
+  if (counted.empty()) return false;
+  const String fileName = GetProjectInfoFilename();
+  TNameMap<String> present;
+  if (FileExists(fileName)) present = Read(fileName).Variables;
+  return RestoreNumbers(counted, present);
+}
+
 void TKWProjectInfo::Refresh(const String& fileName) {
   const std::lock_guard lock(FLock);
   if (!FSaved || !FileExists(fileName)) return;
   TProjectMemory present = Read(fileName);
-  for (const auto& [name, number] : FCounted) {
-    String& kept = present.Variables[name];
-    if (TextToNumber<double>(kept).value_or(-INFINITY) < number) kept = NumberToText(number);
-  }
+  RestoreNumbers(FCounted, present.Variables);
   for (const auto& [name, value] : FFirstValues) {
     if (FMemory.Variables.contains(name)) FSaved->Variables.try_emplace(name, value);
   }
