@@ -27,8 +27,8 @@ using namespace std::chrono_literals;
 static constexpr StringView TemporaryLog = u"KWTempLog-";
 
 void TKWApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress) {
-  FLogFile = New<TKWLogArchive>();
   FLogReceiver = NewLogReceiver(FActionMessageChannel);
+  FLogFile = New<TKWLogArchive>();
   FLogReceiver->SetArchive(FLogFile);
   FLogReceiver->SetDisableSaveLogtoArchive(FDisableSaveLogtoArchive);
   FBuildHistory = TCoreIoC::Resolve<IKWBuildHistoryCollection>();
@@ -200,6 +200,10 @@ bool TKWApplication::Export(IStringExpand* expander, const TLogExport& settings,
   const auto archive = FLogReceiver ? FLogReceiver->GetArchive() : nullptr;
   const auto build =
       archive && FLogReceiver->GetHasLatestBuild() ? archive->GetLatestBuildHistoryItem() : nullptr;
+  if (!build && archive && !FDisableSaveLogtoArchive) {  // as on a full disk
+    throw ExportIOException(
+        u"The log file has nothing of this build. A message before its first action tells why.");
+  }
   if (!build) throw Exception(u"Unable to open current log.");
   if (settings.Format != TExportFormat::efHTML) {
     try {
