@@ -188,7 +188,7 @@ static const TSpecialFolder* FindFolder(int number) {
 
 static String HomeFolder() {
   const String home = ValueOf(u"HOME");
-  if (!home.empty()) return home;
+  if (home.starts_with(u'/')) return home;
   const String folder = CurrentUser().Folder;  // services may have no such variable
   if (folder.empty()) throw Exception(u"Specified folder does not exist");
   return folder;
