@@ -320,7 +320,10 @@ class Maker:
         return Action(kind, delay=0)
 
     def make_variable_set(self, kind, place):
-        return Action(kind, variablename=self.choose(place.names), newvalue=self.make_text(place))
+        value = self.make_text(place)
+        if str(value) == "%M%":  # which an included project reads in a way of its own
+            value = Text("0", *value.parts)
+        return Action(kind, variablename=self.choose(place.names), newvalue=value)
 
     make_variable_append = make_variable_set
 
