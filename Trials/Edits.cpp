@@ -299,9 +299,12 @@ class TRun {
   }
   void Stop() {
     FRunner.Stop();
-    if (Wait(100)) return;
-    FRunner.TerminateAction();
-    if (!Wait(30000)) throw EDifference(u"The run does not end");
+    // Each action of a "Finally" may pause for hours.
+    for (int i = 0; i < 300; ++i) {
+      if (Wait(100)) return;
+      FRunner.TerminateAction();
+    }
+    throw EDifference(u"The run does not end");
   }
 
  private:
