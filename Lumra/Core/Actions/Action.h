@@ -219,6 +219,8 @@ class TKWAction : public TActionNode {
   // With the cipher of the project. An empty key is that of all stored secrets.
   String EncryptString(const String& text, const String& key) const;
   String DecryptString(const String& cipherText, const String& key) const;
+  /// Of a file, in which people may have written it in the clear.
+  String ReadSecret(const String& stored) const;
 
   bool InternalValidate(const Ref<IKWApplicationInstance>& application,
                         IKWActionValidateErrorList& errors, bool withChildren) override;

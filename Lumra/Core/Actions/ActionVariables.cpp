@@ -188,4 +188,8 @@ String TKWAction::DecryptString(const String& cipherText, const String& key) con
                      : TCryptoUtils::DecryptStringWithKey(cipher, cipherText, key);
 }
 
+String TKWAction::ReadSecret(const String& stored) const {
+  return TCryptoUtils::ReadSecret(GetFileCipher(*this), stored);
+}
+
 }  // namespace Lumra

@@ -23,7 +23,7 @@ class TKWDefineVariableAction : public TKWAction {
   // Files hold the default value of a password only so. The key is no secret, and so the token is
   // one too.
   TSecretText GetToken() const { return EncryptString(FDefaultValue, {}); }
-  void SetToken(const TSecretText& token) { FDefaultValue = DecryptString(token, {}); }
+  void SetToken(const TSecretText& token) { FDefaultValue = ReadSecret(token); }
   bool IsPassword() const { return FBasicType == TVariableType::btPassword; }
   bool IsNoPassword() const { return !IsPassword(); }
 

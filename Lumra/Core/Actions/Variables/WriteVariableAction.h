@@ -27,7 +27,7 @@ class TWriteVariableAction : public TKWAction {
   bool IsStoredAsToken() const { return !IsStoredInClear(); }
   // The key is no secret, and so the token is one too.
   TSecretText GetToken() const { return EncryptString(FNewValue, {}); }
-  void SetToken(const TSecretText& token) { FNewValue = DecryptString(token, {}); }
+  void SetToken(const TSecretText& token) { FNewValue = ReadSecret(token); }
 };
 
 }  // namespace Lumra

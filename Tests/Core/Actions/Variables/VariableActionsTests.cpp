@@ -137,6 +137,10 @@ TEST_F(VariableActions, TellNothingOfASecretWhateverIsDoneWithIt) {
   // Each copy of the program can read a token.
   Load(Set(pwd + u"newvalue = token-4; forcetype = ftPassword; "));
   EXPECT_THAT(Run(), testing::Contains(u"I Token = *****"));
+  // People write into it what it should say.
+  Load(Set(pwd + u"token = %FOO%; forcetype = ftPassword; "));
+  Run();
+  EXPECT_EQ(GetValue(u"PWD"), GetValue(u"FOO"));
   // A name is no secret.
   Load(Set(pwd + u"newvalue = %FOO%; "));
   EXPECT_NE(SaveProject(*Project).find(u"newvalue = %FOO%"), String::npos);
