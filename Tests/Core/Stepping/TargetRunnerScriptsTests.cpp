@@ -62,10 +62,12 @@ TEST_F(TargetRunnerScripts, SkipAnActionByItsCondition) {
 
   Test->SetSuppressStatusMessages(false);
   SetScript(u"Condition", u"missing == 2");
+  Test->SetIgnoreFailure(true);  // of its own work
   const auto log = Run();
   ASSERT_EQ(log.size(), 2u);
   EXPECT_TRUE(log[1].starts_with(u"E Error In Execute Condition (JavaScript) Test : "));
   EXPECT_FALSE(Runner->GetRunResult());
+  EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorActionDesc(), u"Test");
   EXPECT_EQ(Test->GetActionStatus(), bsReady);
   EXPECT_EQ(Runs, 0);
 }
