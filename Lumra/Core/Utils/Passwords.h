@@ -7,14 +7,18 @@
 namespace Lumra {
 
 // A secret is told once, where it comes in, and hidden where texts leave. Fields of the types
-// TSecretText and TShownText do so by themselves. Between, nobody needs to think of it but who cuts a
-// text, and calls HidePasswords before, or changes one, and calls KeepHiddenIfMadeOf after. Threads
-// may call these at any time.
+// TSecretText and TShownText do so by themselves. Between, nobody needs to think of it but who cuts
+// a text, and calls HidePasswords before, or changes one, and calls KeepHiddenIfMadeOf after.
+// Threads may call these at any time.
 
 /// Puts "*****" in place of all secrets that the process has been told, in whatever case, quotes or
 /// encoding. Short ones are found only as they are, and those of one or two letters never, since
 /// the stars would tell where they stood.
 String HidePasswords(String text);
+
+/// Whether a text shows a secret that is long enough to stand there by no chance, as a PIN does in
+/// a date. For what others read, where stars would be wrong data.
+bool ShowsPassword(StringView text);
 
 /// A secret is not forgotten while somebody has this.
 using TSecretInUse = std::shared_ptr<const void>;

@@ -38,13 +38,6 @@ String TKWSaveProjectAction::GetFileName() {
   return path;
 }
 
-/// As all objects have one. What is made by chance may hold a short secret.
-static bool IsID(StringView line) {
-  constexpr size_t Length = 38;
-  return line.size() > Length && line.substr(line.size() - Length).starts_with(u'{') &&
-         line.ends_with(u'}');
-}
-
 /// The lines of the project's file that show a secret.
 static std::set<String> FindClearSecrets(IKWProject& project) {
   TMemoryStream stream;
@@ -53,7 +46,7 @@ static std::set<String> FindClearSecrets(IKWProject& project) {
   const String text = FromUtf8(stream.GetBytes());
   for (const StringView untrimmed : SplitStr(text)) {
     const String line(Trim(untrimmed));
-    if (!IsID(line) && HidePasswords(line) != line) found.insert(line);
+    if (ShowsPassword(line)) found.insert(line);
   }
   return found;
 }

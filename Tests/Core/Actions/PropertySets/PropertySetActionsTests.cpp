@@ -89,13 +89,15 @@ TEST_F(PropertySetActions, HideWhatAPackageCallsASecret) {
 
 TEST_F(PropertySetActions, SaveNoSecretInTheClear) {
   KeepHidden(u"tiptoe-7");
+  KeepHidden(u"2031");  // a PIN, and a year for whoever reads the file
   const String key = u"Software\\Lumra Login", file = GetPath(u"v.ini");
   const std::tuple<StringView, StringView, String> places[] = {
       {u"savetoini", u"loadfromini", u"inifilename = " + file + u"; section = Login; "},
       {u"savetoregistry", u"loadfromreg", u"regroot = -2147483647; regkey = \"" + key + u"\"; "}};
   for (const auto& [save, load, settings] : places) {
     EXPECT_THAT(LogOf(Do(u"define",
-                         u"propertyset.win32.info; begin; companyname = \"by tiptoe-7\"; end; ") +
+                         u"propertyset.win32.info; begin; companyname = \"by tiptoe-7\"; "
+                         u"legalcopyright = \"(c) 2031\"; end; ") +
                       Do(save, settings) + Do(u"setvalues", Choose(u"CompanyName", u"x")) +
                       Do(load, settings) +
                       Do(u"tovariable", u"chosenproperties = CompanyName; kwvariable = V; ")),
@@ -103,7 +105,9 @@ TEST_F(PropertySetActions, SaveNoSecretInTheClear) {
                                   u"load can read it"));
     EXPECT_EQ(GetValue(u"V"), u"by tiptoe-7");
   }
-  EXPECT_EQ(TFileReader::LoadFromFile(file).Text.find(u"tiptoe"), String::npos);
+  const String text = TFileReader::LoadFromFile(file).Text;
+  EXPECT_EQ(text.find(u"tiptoe"), String::npos);
+  EXPECT_NE(text.find(u"LegalCopyright=(c) 2031"), String::npos);
   const auto stored = RegGetString(TRegistryRoot(0x80000001), key + u"\\CompanyName");
   EXPECT_EQ(stored.value().find(u"tiptoe"), String::npos);
 }
