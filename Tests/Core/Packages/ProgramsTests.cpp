@@ -110,6 +110,8 @@ TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
   EXPECT_EQ(GetAction()->GetErrors(),
             u"The exit code is 2\r\nIt wrote at last:\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9\r\n10\r\n"
             u"11\r\n12");
+  RunProgram(u"sh", {u"-c", u"echo a.c:1: error; exit 2"});
+  EXPECT_EQ(GetAction()->GetErrors(), u"The exit code is 2\r\nIt wrote at last:\r\na.c:1: error");
 }
 
 TEST_F(Programs, MayBeScriptsOfAShell) {

@@ -219,6 +219,7 @@ bool TKWScriptBasedAction::ExecuteProgram(TCustomActionContext& context) {
     TCustomProgram program;
     program.RedirectStdErr = true;
     if (!ChooseProgram(context, program)) return false;
+    FLastOutput.clear();
     FLastErrors.clear();
     int exitCode;
     {
@@ -305,16 +306,16 @@ void TKWScriptBasedAction::OnProgramOutput(TCustomActionContext& context, const 
 
 /// What the default scripts do, without an engine for each line.
 void TKWScriptBasedAction::LogOutput(const String& text, TOutputKind kind) {
-  constexpr size_t MostErrors = 10;
+  constexpr size_t MostLines = 10;
   const String lines = StrEnsureLastIsnt(text, LineBreak);
   if (lines.empty()) return;
   kind == TOutputKind::Errors ? LogWarning(lines) : LogInfo(lines);
-  if (kind == TOutputKind::Output) return;
-  const auto last = SplitStr(lines);
-  for (size_t i = last.size() - std::min(last.size(), MostErrors); i < last.size(); ++i) {
-    FLastErrors.emplace_back(last[i]);
+  const auto all = SplitStr(lines);
+  auto& last = kind == TOutputKind::Output ? FLastOutput : FLastErrors;
+  for (size_t i = all.size() - std::min(all.size(), MostLines); i < all.size(); ++i) {
+    last.emplace_back(all[i]);
   }
-  while (FLastErrors.size() > MostErrors) FLastErrors.pop_front();
+  while (last.size() > MostLines) last.pop_front();
 }
 
 bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int exitCode,
@@ -324,9 +325,11 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   const bool isSuccess = IsTrue(RunEvent(u"OnInterpretResult", context, values), usual);
   const bool result =
       IsTrue(RunEvent(isSuccess ? u"OnSuccess" : u"OnFailure", context, values), isSuccess);
-  if (result || FLastErrors.empty()) return result;
+  // Many a compiler and test complains where others write their results.
+  const auto& last = FLastErrors.empty() ? FLastOutput : FLastErrors;
+  if (result || last.empty()) return result;
   String errors = u"It wrote at last:";
-  for (const String& line : FLastErrors) errors.append(LineBreak).append(line);
+  for (const String& line : last) errors.append(LineBreak).append(line);
   LogError(errors);
   return false;
 }

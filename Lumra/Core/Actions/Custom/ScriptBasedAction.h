@@ -62,7 +62,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   std::atomic<bool> FScriptDebuggerEnable = false;
   // Of a program. Its output has an engine of its own, since there may be many lines.
   std::unique_ptr<TPooledScriptEngine> FOutputEngine;
-  std::deque<String> FLastErrors;
+  std::deque<String> FLastOutput, FLastErrors;
 };
 
 }  // namespace Lumra
