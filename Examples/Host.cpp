@@ -56,7 +56,8 @@ class TLogPrinter {
 
   TEvent HasEnded{TEvent::Manual};
   bool Result = false;
-  int Errors = 0, Warnings = 0;  // without errors of actions that failed, to which a Catch answers
+  int Errors = 0, Warnings = 0;  // without errors of steps that failed
+  int FailedSteps = 0;           // also those that are ignored, or that a Catch answers
   /// "Test", "Run the tests"
   TGuarded<String> ActionsAtWork;
 
@@ -64,7 +65,8 @@ class TLogPrinter {
   void PrintStart(const TCoreActionStartMessage& message) {
     FAtWork.push_back({message.ActionID, message.ActionLogTitle});
     TellAtWork();
-    if (message.ActionHidden) return;
+    // Whether a Catch has anything to do, only its end tells.
+    if (message.ActionHidden || message.ActionClassName == u"TKWExceptAction") return;
     PrintLine(message.ActionLogTitle);
     if (message.IsAsync) FParallelTitles[message.ActionID] = message.ActionLogTitle;
     FSpeaker = message.ActionID;
@@ -76,7 +78,7 @@ class TLogPrinter {
       if (title != FParallelTitles.end()) PrintLine(title->second);
     }
     Print(message.Status, message.MessageText);
-    if (message.Status != TStatusTag::Error || message.ActionIgnoreErrors) return;
+    if (message.Status != TStatusTag::Error) return;
     for (TAction& action : FAtWork) action.Errors += action.ID == FSpeaker;
   }
   /// Such as that calls lie too deep.
@@ -95,8 +97,14 @@ class TLogPrinter {
   void EndAction(const TCoreActionEndMessage& message) {
     const auto hasEnded = [&](const TAction& action) { return action.ID == message.ActionID; };
     for (const TAction& action : FAtWork) {
-      if (hasEnded(action) && message.ActionResult) Errors += action.Errors;
+      if (!hasEnded(action) || action.Errors == 0) continue;
+      const bool hasFailed =
+          !message.ActionResult || message.ActionStatus == TKWActionStatus::bsErrorIgnored;
+      hasFailed ? ++FailedSteps : Errors += action.Errors;
     }
+    const bool isCatchAtWork =
+        message.MessageSubType == TCoreEndActionMessageSubType::msExceptionHandled;
+    if (isCatchAtWork && !message.ActionHidden) PrintLine(message.ActionLogTitle);
     std::erase_if(FAtWork, hasEnded);
     TellAtWork();
   }
@@ -178,6 +186,7 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     // an error without failing.
     summary << "Run succeeded";
     if (printer.Errors > 0) summary << ", with errors: " << printer.Errors;
+    if (printer.FailedSteps > 0) summary << ", with failed steps: " << printer.FailedSteps;
     if (printer.Warnings > 0) summary << ", with warnings: " << printer.Warnings;
     summary << '\n';
   } else {
@@ -526,7 +535,8 @@ int main(int count, char** values) {
   try {
     const int status = RunHost(count, values);
     if (std::cout.flush() || status != 0) return status;
-    PrintError(u"Not all of the output could be written: its disk may be full");
+    PrintError(String(u"Not all of the output could be written: ") +
+               (TOutput::IsReaderGone() ? u"its reader has gone" : u"its disk may be full"));
     return 1;
   } catch (const std::exception& error) {  // such as that the folder it was started in has gone
     std::cerr << error.what() << std::endl;
