@@ -53,6 +53,11 @@ bool TKWFileSetDeleteAction::DoFileSetOperation(IKWFileSet& set) {
     } catch (const EOSError& error) {
       const String text =
           u"Delete failed (" + SystemErrorText(error.GetErrorCode()) + u") : " + file.Path;
+      if (error.GetErrorCode() == EISDIR) {
+        LogInfo(
+            u"PurgeFolders deletes folders too. To leave them, let the patterns of the set have "
+            u"IncludedAttributes = FilesOnly");
+      }
       if (!FIgnoreDeleteFailures) throw EFailAction(text);
       LogInfo(text);
     }
