@@ -177,9 +177,7 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
   ComplainOfFailure(name, [&] {
     const bool isSecret = HasMark(kept->second) || variable.GetIsPassword();
     const String text = isSecret ? Decrypt(algorithm, kept->second) : kept->second;
-    variable.SetAsVariant(variable.GetVariableType() == TVariableType::btVariant
-                              ? CreateDefaultValue(text)
-                              : Variant(text));
+    SetFromText(variable, text);
     isTaken = true;
   });
   if (!isTaken) variable.SetHasValue(false);  // so what is kept stays until it has another

@@ -323,11 +323,7 @@ Ref<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& defini
   variable->SetIsPersistent(definition.IsPersistent);
   variable->SetComment(definition.Comment);
   if (!definition.ObjectID.empty()) variable->SetObjectID(definition.ObjectID);
-  // A text may look like a number, a password or the value of an environment variable too.
-  const bool isAny =
-      definition.Type == TVariableType::btVariant && GetNameSpaceScope() != vtEnvironment;
-  variable->SetAsVariant(isAny ? CreateDefaultValue(definition.DefaultValue)
-                               : definition.DefaultValue);
+  SetFromText(*variable, definition.DefaultValue);
   variable->SetHasValue(false);  // else a default that changes before the first run would not count
   AddVariable(variable);
   return variable;

@@ -30,6 +30,13 @@ Variant CreateDefaultValue(const String& text) {
   return text;
 }
 
+void SetFromText(IVariable& variable, const String& text) {
+  // A text may look like a number, a password or the value of an environment variable too.
+  const bool isAny =
+      variable.GetVariableType() == btVariant && variable.GetVariableScope() != vtEnvironment;
+  variable.SetAsVariant(isAny ? CreateDefaultValue(text) : text);
+}
+
 std::atomic<unsigned>& KindChanges() {
   static std::atomic<unsigned> changes;
   return changes;
