@@ -253,6 +253,10 @@ bool TIncludeProjectAction::TInclusion::TakeParameters(const ITarget& target) {
       if (!out.empty() && IsShared()) {
         FAction.LogWarning(u"Out variable [" + out +
                            u"] is not set, since the projects share their variables.");
+      } else if (!out.empty() && !isOfTarget) {
+        FAction.LogWarning(
+            Format(u"Only parameters of the target come back, and [%s] is none of [%s]", name,
+                   target.GetListName()));
       }
       if (isOfTarget || (!out.empty() && !IsShared())) {
         FValues->AddParamValue(name, Escape(value));
