@@ -48,6 +48,20 @@ static bool IsInFiles(const TPropertyInfo& property) {
          kind != TTypeKind::Variant && kind != TTypeKind::Interface;
 }
 
+/// What the classes themselves do not tell, by their names in files.
+static const TNameMap<TNameMap<String>> Notes = {
+    {u"action.outputmonitor",
+     {{u"Behaviour",
+       u"mbFailIfNotFound shows each line without the text as an error, also if it comes later."}}},
+    {u"action.propertyset.savetoini",
+     {{u"Section", u"Has the values of the set from then on, and no others"}}},
+    {u"projectparameter",
+     {{u"OutOutVariableName",
+       u"Gets the value back, if the name is that of a parameter of the target"}}},
+    {u"target.dependency",
+     {{u"ResetDependencyChain",
+       u"Runs the target again if it has already run, but not those that it needs"}}}};
+
 /// With the values of a new object: those that all actions have, or the others.
 static void PrintProperties(TSerializableObject& object, bool ofAllActions) {
   TNameMap<String> help;
@@ -55,6 +69,8 @@ static void PrintProperties(TSerializableObject& object, bool ofAllActions) {
   for (const String& line : action ? action->GetPropertyHelp() : std::vector<String>()) {
     help[line.substr(0, line.find(u'='))] = line.substr(line.find(u'=') + 1);
   }
+  const auto notes = Notes.find(object.GetClassInfo().SerializeName);
+  if (notes != Notes.end()) help.insert(notes->second.begin(), notes->second.end());
   for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
     const bool isOfAll = action && ClassInfoOf<TKWAction>().Properties.Find(property->Name);
     if (!IsInFiles(*property) || isOfAll != ofAllActions) continue;

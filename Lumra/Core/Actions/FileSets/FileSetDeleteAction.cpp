@@ -53,7 +53,7 @@ bool TKWFileSetDeleteAction::DoFileSetOperation(IKWFileSet& set) {
     } catch (const EOSError& error) {
       const String text =
           u"Delete failed (" + SystemErrorText(error.GetErrorCode()) + u") : " + file.Path;
-      if (error.GetErrorCode() == EISDIR) {
+      if (error.GetErrorCode() == EISDIR && !FIgnoreDeleteFailures) {
         LogInfo(
             u"PurgeFolders deletes folders too. To leave them, let the patterns of the set have "
             u"IncludedAttributes = FilesOnly");
