@@ -171,8 +171,7 @@ void TWatchedProcess::Kill(int) {
   if (!isSent && errno != ESRCH) kill(FID, SIGKILL);
 }
 
-/// Half of a GUID is enough, and more programs fit into a line for the guard.
-TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText()).substr(1, 18)) {
+TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText())) {
   KeepEndedChildren();
   std::vector<std::string> arguments = Encode(command.Arguments);
   std::vector<std::string> variables = Encode(command.Variables);

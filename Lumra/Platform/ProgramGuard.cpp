@@ -1,7 +1,7 @@
 #include "Lumra/Platform/ProgramGuard.h"
 
 #include <fcntl.h>
-#include <limits.h>
+#include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,10 +15,12 @@
 namespace Lumra::ProgramGuard {
 
 /// A shell that goes on behind the back of the one that is started: a host that waits for all its
-/// children must not wait for this one. Each line has all programs that are to end, with their
-/// marks. What belongs to them is found, and stopped before it is ended, as TChildProcess does it.
-static constexpr const char* Script = R"(cd /; exec 3<&0
+/// children must not wait for this one. Once nobody can write to its input any more, the table
+/// tells which programs are to end, with their marks. What belongs to them is found, and stopped
+/// before it is ended, as TChildProcess does it.
+static constexpr const char* Script = R"(cd /; exec 4<&0
 end() {
+  [ $# != 0 ] || exit
   family=' ' marks=
   while [ $# != 0 ]; do family="$family$1 " marks="$marks -e $2"; shift 2; done
   ended=' ' former=
@@ -39,8 +41,7 @@ end() {
   done
   kill -KILL $ended
 }
-{ while read -r now <&3; do last=$now; done
-[ -z "$last" ] || end $last; } </dev/null &)";
+{ read -r _ <&4; end $(cat <&3); } </dev/null &)";
 
 namespace {
 
@@ -51,8 +52,8 @@ struct TGuard {
   std::mutex Lock;
   int Owner = 0;                        // the process
   std::map<int, std::string> Programs;  // with their marks
-  /// Both ends stay open here: without a reader, a line would end this process.
-  TDescriptor Input, Output;
+  TDescriptor Life;                     // of this process: a pipe to which nothing is written
+  TDescriptor Table;
 };
 
 }  // namespace
@@ -60,14 +61,15 @@ struct TGuard {
 void TGuard::Start() {
   int ends[2];
   if (pipe2(ends, O_CLOEXEC) != 0) return;
-  TDescriptor input(ends[0]), output(ends[1]);
-  fcntl(output.Get(), F_SETFL, O_NONBLOCK);
+  const TDescriptor input(ends[0]);
+  TDescriptor life(ends[1]), table(memfd_create("programs", MFD_CLOEXEC));
   TSpawnSettings settings;
   posix_spawn_file_actions_adddup2(&settings.Actions, input.Get(), STDIN_FILENO);
+  posix_spawn_file_actions_adddup2(&settings.Actions, table.Get(), 3);
   for (const int stream : {STDOUT_FILENO, STDERR_FILENO}) {
     posix_spawn_file_actions_addopen(&settings.Actions, stream, "/dev/null", O_WRONLY, 0);
   }
-  posix_spawn_file_actions_addclosefrom_np(&settings.Actions, 3);
+  posix_spawn_file_actions_addclosefrom_np(&settings.Actions, 4);
   const char* arguments[] = {"sh", "-c", Script, nullptr};
   char* noVariables[] = {nullptr};
   pid_t id;
@@ -77,21 +79,20 @@ void TGuard::Start() {
   }
   while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
   }
-  Input = std::move(input);
-  Output = std::move(output);
+  Life = std::move(life);
+  Table = std::move(table);
 }
 
 void TGuard::Tell() {
-  if (!Output) Start();
-  std::string line;
+  if (!Life) Start();
+  std::string table;
   for (const auto& [id, mark] : Programs) {
-    const std::string program = " " + std::to_string(id) + " " + mark;
-    // A longer line could arrive in parts, of which one could name another program.
-    if (line.size() + program.size() < PIPE_BUF) line += program;
+    std::string program = std::to_string(id) + " " + mark;
+    program.resize(63, ' ');  // with its end a part of a page, which is written whole or not at all
+    table += program + '\n';
   }
-  line += '\n';
-  // What a full pipe does not take stands in the next line too.
-  [[maybe_unused]] const ssize_t written = write(Output.Get(), line.data(), line.size());
+  [[maybe_unused]] const ssize_t written = pwrite(Table.Get(), table.data(), table.size(), 0);
+  [[maybe_unused]] const int isRefused = ftruncate(Table.Get(), table.size());
 }
 
 static TGuard& Guard() {
@@ -103,7 +104,7 @@ void Add(int id, const std::string& mark) {
   const std::lock_guard lock(Guard().Lock);
   if (std::exchange(Guard().Owner, getpid()) != getpid()) {  // this process was forked
     Guard().Programs.clear();
-    Guard().Output = TDescriptor();
+    Guard().Life = TDescriptor();
   }
   Guard().Programs.emplace(id, mark);
   Guard().Tell();
