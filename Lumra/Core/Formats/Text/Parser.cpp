@@ -21,15 +21,39 @@ String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText
                                             u"endscript", u"CRLF",  u"= or > or CRLF", u"Text"};
   if (type == ProjectClassNotFound) return u"Could not load the project seralization class.";
   if (type == ExpectedQuotes) return u"A value with blanks stands in double quotes.";
+  if (type == ExpectedClosingQuote) {
+    return Format(u"The text that begins here ends in line %d. Is its closing quote missing?",
+                  FLongText.End.Line);
+  }
+  if (type == ExpectedBlanks) return u"Blanks stand around the \"=\", as in name = value.";
+  if (type == IsComment) {
+    return u"Comments stand in an action.comment, or in the property actioncomment.";
+  }
   // Any word could be part of a password.
   if (Expect(tkText) || Expect(tkQuotedText)) {
     return Format(u"Expected %s but got other text.", Expected[int(type)]);
   }
-  return Format(u"Expected %s but got \"%s\".", Expected[int(type)], tokenText);
+  const StringView hint = type == ExpectedScriptEnd ? u" This script has no end."
+                          : Expect(tkDoubleQuote)   ? u" This quote is never closed."
+                                                    : u"";
+  return Format(u"Expected %s but got \"%s\".%s", Expected[int(type)], tokenText, hint);
 }
 
 bool TDSLParser::Fail(TDSLParserErrorType type) {
+  if (FCurrentToken.Range.Start.Line == FLongText.End.Line) {
+    return FailAt(FLongText, ExpectedClosingQuote);
+  }
+  if (type == ExpectedBegin || type == ExpectedEqualsOrGreaterThanOrLineEnd) {
+    const StringView name = FName.Text;
+    if (name.find_first_of(u"#/;'-") == 0) return FailAt(FName.Range, IsComment);
+    if (name.find(u'=') != name.npos) return FailAt(FName.Range, ExpectedBlanks);
+  }
   ReportError(type);
+  return false;
+}
+
+bool TDSLParser::FailAt(const TTextPositionRange& range, TDSLParserErrorType type) {
+  ReportError(type, range, FCurrentToken.ToDisplayString());
   return false;
 }
 
@@ -87,11 +111,16 @@ bool TDSLParser::MatchMembers(TSerializableObject& object) {
   while (!Expect(tkEOF)) {
     SkipBlanks();
     if (Expect(tkEnd)) return MatchObjectEnd();
-    if (!Expect(tkText)) return Fail(ExpectedEnd);
+    if (!Expect(tkText)) return Fail(IsBehindWord() ? ExpectedQuotes : ExpectedEnd);
     if (!MatchProperty(object)) return false;
   }
   ++FMissingEnds;
   return true;
+}
+
+/// That is, whether that value was meant to be longer.
+bool TDSLParser::IsBehindWord() const {
+  return !Expect(tkEOF) && FCurrentToken.Range.Start.Line == FWordLine;
 }
 
 bool TDSLParser::MatchObjectEnd() {
@@ -103,11 +132,12 @@ bool TDSLParser::MatchObjectEnd() {
 }
 
 bool TDSLParser::MatchProperty(TSerializableObject& object) {
-  const StringView name = FCurrentToken.Text;
-  const bool isBehindValue = FCurrentToken.Range.Start.Line == FWordLine;
+  FName = FCurrentToken;
+  const StringView name = FName.Text;
+  const bool isBehindWord = IsBehindWord();
   AdvanceToNext();
   SkipWhiteSpace();
-  if (isBehindValue && !Expect(tkEquals) && !Expect(tkGreaterThan)) return Fail(ExpectedQuotes);
+  if (isBehindWord && !Expect(tkEquals) && !Expect(tkGreaterThan)) return Fail(ExpectedQuotes);
   if (Expect(tkEquals)) return MatchPropertyValue(object, name);
   if (Expect(tkGreaterThan)) return MatchScriptProperty(object, name);
   if (Expect(tkLineEnd)) return MatchChild(object, LowerCase(name));
@@ -169,6 +199,8 @@ bool TDSLParser::ReadPropertyValue(String& value) {
   AdvanceToNext();
   SkipWhiteSpace();
   if (Expect(tkQuotedText)) {
+    const TTextPositionRange& range = FCurrentToken.Range;
+    if (range.End.Line > range.Start.Line) FLongText = range;
     value = ReadPropertyValueQuotedText();
   } else if (Expect(tkText)) {
     value = UnEscapeString(FCurrentToken.Text);
@@ -216,13 +248,14 @@ static size_t SharedIndentation(StringView body, size_t limit) {
 bool TDSLParser::ReadScript(String& script) {
   SkipBlanks();
   if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
-  const int column = FCurrentToken.Range.Start.Character;
+  const TTextPositionRange start = FCurrentToken.Range;
+  const int column = start.Start.Character;
   StringView body = FText.substr(FCurrentToken.Range.End.Offset - 1);
   body = body.substr(0, FindScriptEnd(body, column));
   body = body.substr(0, body.find(u'\0'));
   FLexer.SkipTo(int(body.end() - FText.begin()) + 1);
   AdvanceToNext();
-  if (!Expect(tkEndScript)) return Fail(ExpectedScriptEnd);
+  if (!Expect(tkEndScript)) return FailAt(start, ExpectedScriptEnd);
   AdvanceToNext();
 
   body.remove_prefix(std::min(body.find_first_not_of(u" \t"), body.size()));

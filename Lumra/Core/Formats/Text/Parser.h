@@ -16,7 +16,10 @@ enum class TDSLParserErrorType {
   ExpectedEqualsOrGreaterThanOrLineEnd,
   ExpectedText,
   ProjectClassNotFound,
-  ExpectedQuotes
+  ExpectedQuotes,
+  ExpectedClosingQuote,
+  ExpectedBlanks,
+  IsComment
 };
 
 /// Makes the objects of a project from its text. An object is a block, named by its class:
@@ -47,8 +50,11 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
                         StringView extra) const override;
   /// Shows nothing of the text, as that could be part of a password.
   String GetErrorContext() const override { return {}; }
+  /// At the current token, or where the mistake is that shows only there.
   bool Fail(TDSLParserErrorType type);
+  bool FailAt(const TTextPositionRange& range, TDSLParserErrorType type);
 
+  bool IsBehindWord() const;
   void SkipWhiteSpace();
   void SkipLineEnds();
   void SkipBlanks();
@@ -69,8 +75,10 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
 
   Ref<TSerializableObject> FProject;
   int FMissingEnds = 0;
-  int FWordLine = 0;           // of the last value that is a word
-  bool FHasScriptEnds = true;  // as far as is known, "endscript" still comes alone on a line
+  TToken<TDSLTokenKind> FName;        // of the last property or object
+  int FWordLine = 0;                  // of the last value that is a word
+  TTextPositionRange FLongText = {};  // the last one in quotes that goes on in further lines
+  bool FHasScriptEnds = true;         // as far as is known, "endscript" still comes alone on a line
 };
 
 }  // namespace Lumra

@@ -343,9 +343,20 @@ TEST_F(TextFormat, ReportsErrorsWithTheirPlace) {
       {u"project\nbegin\n=", error(1, u"[3],[1]", u"Expected end but got \"=\".")},
       {u"project\nbegin\nx >\nend", error(1, u"[4],[1]", u"Expected beginscript but got \"end\".")},
       {u"project\nbegin\nx > beginscript",
-       error(1, u"[3],[16]", u"Expected endscript but got \"\".")},
+       error(1, u"[3],[5]", u"Expected endscript but got \"\". This script has no end.")},
+      {u"project\nbegin\nname = \"x\nitem\nbegin\nname = \"y z\"\nend\nend",
+       error(1, u"[3],[9]",
+             u"The text that begins here ends in line 6. Is its closing quote missing?")},
+      {u"project\nbegin\nname = a \"b\"\nend",
+       error(1, u"[3],[11]", u"A value with blanks stands in double quotes.")},
+      {u"project\nbegin\nname=x\nend",
+       error(1, u"[3],[1]", u"Blanks stand around the \"=\", as in name = value.")},
+      {u"project\nbegin\n# The project\nend",
+       error(1, u"[3],[1]",
+             u"Comments stand in an action.comment, or in the property actioncomment.")},
       // Else all that follows would be lost without a word.
-      {u"project\nbegin\nname = \"x\nend", error(1, u"[3],[8]", u"Expected Text but got \"\"\".")},
+      {u"project\nbegin\nname = \"x\nend",
+       error(1, u"[3],[8]", u"Expected Text but got \"\"\". This quote is never closed.")},
       // The value of an unknown property is no reason to stop.
       {u"project\nbegin\nx =\nname y",
        error(1, u"[3],[4]", u"Expected Text but got \"CRLF\".") +
