@@ -106,6 +106,10 @@ TEST_F(PythonEngine, WritesToTheLog) {
        true,
        {u"Information: 1", u"Information: 2", u"Information: 3", u"Information: 4",
         u"Information: 5"}},
+      {u"import os\nos.write(1, b'1\\n')\nos.spawnlp(os.P_WAIT, 'echo', 'echo', '2')\n"
+       u"os.waitpid(os.posix_spawnp('echo', ['echo', '3'], os.environ), 0)\nos.write(2, b'4')",
+       true,
+       {u"Information: 1", u"Information: 2", u"Information: 3", u"Warning: 4"}},
       {u"import threading\ndef f():\n  import time; time.sleep(0.02); print('late')\n"
        u"threading.Thread(target=f).start()",
        true,
