@@ -92,6 +92,9 @@ TEST_F(Programs, MayFetchPasswords) {
           u"variablename = V\nend"),
       Contains(u"I key *****"));
   EXPECT_EQ(GetOutput(), u"fetched3");
+  EXPECT_THAT(log(u"as.arguments = denied\nas.exitcodes = 1\nas.outputvariable = V"),
+              Contains(u"E Its output is hidden, since it was for the password variable V. Run the "
+                       u"program by hand to see why it has failed."));
 }
 
 TEST_F(Programs, SucceedByTheirExitCode) {

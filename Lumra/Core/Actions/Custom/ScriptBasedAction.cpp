@@ -325,9 +325,15 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   const bool isSuccess = IsTrue(RunEvent(u"OnInterpretResult", context, values), usual);
   const bool result =
       IsTrue(RunEvent(isSuccess ? u"OnSuccess" : u"OnFailure", context, values), isSuccess);
+  if (result) return true;
+  const String& variable = context.OutputVariable;
+  if (GetVariableNameSpace()->GetVariableType(variable) == TVariableType::btPassword) {
+    LogError(u"Its output is hidden, since it was for the password variable " + variable +
+             u". Run the program by hand to see why it has failed.");
+  }
   // Many a compiler and test complains where others write their results.
   const auto& last = FLastErrors.empty() ? FLastOutput : FLastErrors;
-  if (result || last.empty()) return result;
+  if (last.empty()) return false;
   String errors = u"It wrote at last:";
   for (const String& line : last) errors.append(LineBreak).append(line);
   LogError(errors);
