@@ -24,7 +24,8 @@ bool ShowsPassword(StringView text);
 using TSecretInUse = std::shared_ptr<const void>;
 
 /// Tells a secret. The latest 10,000 are known, and all that are in use. Of one with several lines
-/// each is hidden that is long enough to be no word of other texts.
+/// or parts, such as JSON or an address with a login, each is hidden that is no word of other
+/// texts.
 TSecretInUse KeepHidden(StringView secret);
 
 /// Tells one more line of a secret that is still being read.

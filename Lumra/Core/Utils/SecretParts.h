@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "Lumra/Base/Text.h"
+
+namespace Lumra {
+
+/// What opens something by itself in a secret with several parts: texts in JSON, passwords in
+/// connection strings and settings, the login and the long codes in addresses.
+std::vector<String> GetSecretParts(StringView secret);
+
+/// The beginnings of the addresses in a secret up to the name of their host, which is no secret.
+std::vector<String> GetPublicBeginnings(StringView secret);
+
+}  // namespace Lumra
