@@ -256,6 +256,7 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
     }
     for (var name in members) define(Array.prototype, name, members[name])
     define(Date.prototype, 'getVarDate', function() { return this })
+    delete global.console  // what it is told, nobody would read
     var names = Object.getOwnPropertyNames(global)
     names.forEach(function(name) {
       if (older.indexOf(name) >= 0) return

@@ -117,6 +117,7 @@ TEST_F(JavaScript, FindsNamesAtTheMomentOfUse) {
       {u"(function() { 'use strict'; Version = 3; return Version })()", u"3"},
       {u"typeof Later", u"'undefined'"},
       {u"Later", u"ReferenceError: Can't find variable: Later @1:1"},
+      {u"console.log(1)", u"ReferenceError: Can't find variable: console @1:1"},
       // The language and the script come first.
       {u"new Date(0).getTime()", u"0"},
       {u"var Version = 'mine'; Version", u"'mine'"},
@@ -277,7 +278,7 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
       {u"escape = 1", u"typeof escape != 'function' ? 1 : undefined"},
       {u"Math.zap = 1", u"typeof Math.zap"},
       {u"Math['zap'] = 1", u"typeof Math.zap"},
-      {u"console.log = 1", u"typeof console.log == 'function' ? undefined : 1"},
+      {u"Reflect.has = 1", u"typeof Reflect.has == 'function' ? undefined : 1"},
       {u"(function() { var m = Math; m.zap = 1 })()", u"typeof Math.zap"},
       {u"this.own = 1", u"typeof own"},
       {u"(function() { var max = Math.max; max.zap = 1 })()", u"typeof Math.max.zap"},
