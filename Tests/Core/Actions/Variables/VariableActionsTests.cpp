@@ -45,6 +45,10 @@ TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
   }
   EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
             u"E 'x' is not a valid integer value");
+  const auto log =
+      LogOf(Set(u"newvalue = x; ") + Set(u"applytoexisting = true; forcetype = ftInteger; "));
+  EXPECT_EQ(log[log.size() - 2],
+            u"E Unable to Set Variable : FOO to : its present value, modified");
   LogOf(Set(u"forcetype = ftDateTime; newvalue = %WHEN%; "));
   EXPECT_EQ(value().GetType(), varDate);
 }
