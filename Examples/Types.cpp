@@ -55,6 +55,10 @@ static const TNameMap<TNameMap<String>> Notes = {
        u"mbFailIfNotFound shows each line without the text as an error, also if it comes later."}}},
     {u"action.propertyset.savetoini",
      {{u"Section", u"Has the values of the set from then on, and no others"}}},
+    {u"action.script",
+     {{u"Name",
+       u"Condition, BeforeAction, AfterAction (before the children, if it has some), "
+       u"OnStatusMessage or OnRetry"}}},
     {u"projectparameter",
      {{u"OutOutVariableName",
        u"Gets the value back, if the name is that of a parameter of the target"}}},
