@@ -306,6 +306,8 @@ class Interpreter:
             return RunStopped(False, later.name)
         if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, (RunStopped, Failure)):
             return earlier
+        if isinstance(earlier, Failure) and isinstance(later, Failure):
+            return Failure(SEPARATOR.join(filter(None, [earlier.name, later.name])))
         return later or earlier
 
     def run_part(self, member, scope, parent, error=None):
