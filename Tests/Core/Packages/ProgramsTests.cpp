@@ -115,6 +115,11 @@ TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
             u"11\r\n12");
   RunProgram(u"sh", {u"-c", u"echo a.c:1: error; exit 2"});
   EXPECT_EQ(GetAction()->GetErrors(), u"The exit code is 2\r\nIt wrote at last:\r\na.c:1: error");
+  RunProgram(
+      u"sh", {u"-c", u"echo once; exit 2"},
+      u"action.outputmonitor\nbegin\nmatchstring = once\nbehaviour = mbMatchCountToVariable\n"
+      u"variablename = V\nend");
+  EXPECT_EQ(GetOutput(), u"1");
 }
 
 TEST_F(Programs, MayBeScriptsOfAShell) {

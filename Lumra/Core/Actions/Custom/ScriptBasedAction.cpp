@@ -336,6 +336,8 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   if (last.empty()) return false;
   String errors = u"It wrote at last:";
   for (const String& line : last) errors.append(LineBreak).append(line);
+  SuspendMonitoring();  // its monitors have seen them
+  const TAtExit resume([this] { ResumeMonitoring(); });
   LogError(errors);
   return false;
 }
