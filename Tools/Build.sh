@@ -5,9 +5,6 @@ Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev 
   libsqlite3-dev libzip-dev libyaml-dev libjansson-dev libcurl4-openssl-dev libssl-dev libpam0g-dev
   python3-dev libmono-2.0-dev mono-mcs locales)
 
-# Else a header in which only a comment changed gets the old precompiled header, which does not fit.
-export CCACHE_DEPEND=1
-
 missing_packages() {
   comm -23 <(printf '%s\n' "${Packages[@]}" | sort) \
     <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort)
