@@ -102,7 +102,7 @@ void TKWAction::BeforeDestruction() {
 
 void TKWAction::GetChildren(const TSerializeChildProc& proc) {
   for (int i = 0; const auto child = GetChildAction(i); ++i) proc(child);
-  for (const auto& script : FScripts) {
+  for (const auto& script : GetScripts()) {
     if (HasText(script)) proc(script);
   }
   for (const auto& monitor : GetOutputMonitors()) {

@@ -29,42 +29,48 @@ void TScriptParams::Delete(int index) {
 void TBuildScript::Describe(TDescription<TBuildScript, TSerializableObject>& info) {
   using T = TBuildScript;
   info.SerializeName = u"action.script";
-  info.Published(u"Name", &T::FName);
+  info.Published(u"Name", &T::GetName, &T::SetName);
   info.Published(u"Script", &T::GetScript, &T::SetScript);
-  info.Published(u"ScriptLanguage", &T::FScriptLanguage);
+  info.Published(u"ScriptLanguage", &T::GetScriptLanguage, &T::SetScriptLanguage);
   info.Published(u"BreakPointsStore", &T::GetBreakPointsStore, &T::SetBreakPointsStore);
 }
 
 void TBuildScript::SetScript(const TScriptProperty& script) {
-  FScript = script;
-  if (FScript.ends_with(LineBreak)) FScript.resize(FScript.size() - LineBreak.size());
+  TScriptProperty text = script;
+  if (text.ends_with(LineBreak)) text.resize(text.size() - LineBreak.size());
+  Set(FScript, std::move(text));
 }
 
 void TBuildScript::AddBreakPoint(int line) {
+  const std::lock_guard lock(FLock);
   if (std::ranges::find(FBreakPoints, line) == FBreakPoints.end()) FBreakPoints.push_back(line);
 }
 
 void TBuildScript::RemoveBreakPoint(int line) {
+  const std::lock_guard lock(FLock);
   const auto place = std::ranges::find(FBreakPoints, line);
   if (place != FBreakPoints.end()) FBreakPoints.erase(place);
 }
 
 int TBuildScript::GetBreakPoint(int index) const {
+  const std::lock_guard lock(FLock);
   return FBreakPoints[CheckIndex(index, FBreakPoints.size())];
 }
 
 String TBuildScript::GetBreakPointsStore() const {
   String lines;
-  for (const int line : FBreakPoints) lines += (lines.empty() ? u"" : u",") + NumberToText(line);
+  for (const int line : Get(FBreakPoints))
+    lines += (lines.empty() ? u"" : u",") + NumberToText(line);
   return lines;
 }
 
 void TBuildScript::SetBreakPointsStore(const String& lines) {
-  FBreakPoints.clear();
+  std::vector<int> breakPoints;
   for (const StringView piece : SplitAt(lines, u',')) {
     const auto line = TextToNumber<int64_t>(piece);
-    if (line && std::in_range<int>(*line)) FBreakPoints.push_back(int(*line));
+    if (line && std::in_range<int>(*line)) breakPoints.push_back(int(*line));
   }
+  Set(FBreakPoints, std::move(breakPoints));
 }
 
 }  // namespace Lumra

@@ -14,8 +14,15 @@ void TSerializableObject::SetObjectID(const TObjectID& id) {
 
 void TSerializableObject::CreateEx(const Ref<ISerializable>&, const String&) { Create(); }
 
+Ref<ISerializable> TSerializableObject::GetRootObject() const {
+  const std::lock_guard lock(FRootLock);
+  return FRootObject.Data();
+}
+
 void TSerializableObject::SetRootObject(const Ref<ISerializable>& root) {
-  FRootObject = root ? TWeakReference(root) : TWeakReference<ISerializable>();
+  auto newRoot = root ? TWeakReference(root) : TWeakReference<ISerializable>();
+  const std::lock_guard lock(FRootLock);
+  FRootObject = std::move(newRoot);
 }
 
 void TSerializableObject::ResetID() {
