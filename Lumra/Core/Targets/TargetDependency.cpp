@@ -5,10 +5,10 @@ namespace Lumra {
 void TTargetDependency::Describe(TDescription<TTargetDependency, TSerializableObject>& info) {
   using T = TTargetDependency;
   info.SerializeName = u"target.dependency";
-  info.Published(u"TargetID", &T::FTargetID);
+  info.Published(u"TargetID", &T::GetTargetID, &T::SetTargetID);
   info.Published(u"Params", &T::GetParams);
-  info.Published(u"Enabled", &T::FEnabled);
-  info.Published(u"ResetDependencyChain", &T::FResetDependencyChain);
+  info.Published(u"Enabled", &T::GetEnabled, &T::SetEnabled);
+  info.Published(u"ResetDependencyChain", &T::GetResetDependencyChain, &T::SetResetDependencyChain);
 }
 
 void TTargetDependency::SetParams(const ITargetParamValueList& values) {
@@ -25,10 +25,10 @@ void TTargetDependency::SetParams(const ITargetParamValueList& values) {
 
 Ref<ITargetDependency> TTargetDependency::Clone() const {
   const auto clone = New<TTargetDependency>();
-  clone->FTargetID = FTargetID;
+  clone->SetTargetID(GetTargetID());
   clone->SetParams(*FParams);
-  clone->FEnabled = FEnabled;
-  clone->FResetDependencyChain = FResetDependencyChain;
+  clone->SetEnabled(FEnabled);
+  clone->SetResetDependencyChain(FResetDependencyChain);
   return clone;
 }
 
