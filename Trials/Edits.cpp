@@ -1130,7 +1130,18 @@ class TEditor {
       Learn(node, Read(object));
       node.Children.back().Values[u"Name"] = expected;
     }
+    if (node.Kind == u"target.arg") FillDefault(path);
     return text;
+  }
+
+  /// As the next run would: a parameter that is no text has always a value.
+  void FillDefault(const TPath& path) {
+    auto& values = FDocument->At(path).Values;
+    const String type = values.at(u"ParamType");
+    String& text = values.at(u"DefaultValue");
+    if (type == u"paString" || !text.empty()) return;
+    text = type == u"paBoolean" ? u"false" : u"0";
+    FDocument->Find<IVariable>(path)->SetDefaultValue(text);
   }
 
   // Files.
