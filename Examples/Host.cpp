@@ -354,10 +354,9 @@ static void RefuseProject(const std::vector<TComplaint>& complaints) {
   String text = u"The project has not run. Without these, a build could seem good that is not:";
   for (const TComplaint& complaint : complaints) text += u"\n  " + complaint.Describe();
   text +=
-      u"\n\"--types WORD\" shows what projects can hold. What comes from a package needs that in a "
-      u"folder \"ActionDefs\" beside the project that you start, not beside one that it includes, "
-      u"and "
-      u"there no typeenabled=\"0\".";
+      u"\n\"--types WORD\" shows what projects can hold. A package stands in a folder "
+      u"\"ActionDefs\" beside the project that you start, also if another that it includes needs "
+      u"it. What has typeenabled=\"0\" there counts as missing.";
   throw Exception(text);
 }
 

@@ -15,13 +15,14 @@ static String GetGroup(IMatch& match, int number) {
   return number < groups->Count() ? groups->Item(number)->Value() : String();
 }
 
-/// In quotes, but no names of others.
+/// In quotes, but no names of others, and no mere words such as "service_account".
 static void AddTexts(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
       uR"-("([^"\\]*+(?:\\.[^"\\]*+)*+)"(\s*:)?)-", {RegExOption::SingleLine}));
   for (const auto& match : pattern->Matches(secret)) {
     const String text = GetGroup(*match, 1);
-    if (text.size() < ShortestPart || !GetGroup(*match, 2).empty()) continue;
+    const bool isWord = std::ranges::none_of(text, IsDigit) && text == LowerCase(text);
+    if (text.size() < ShortestPart || isWord || !GetGroup(*match, 2).empty()) continue;
     parts.push_back(Unescape(FastReplace(text, u"\\n", u"\n")));
   }
 }
