@@ -21,7 +21,8 @@ static void AddTexts(StringView secret, std::vector<String>& parts) {
       uR"-("([^"\\]*+(?:\\.[^"\\]*+)*+)"(\s*:)?)-", {RegExOption::SingleLine}));
   for (const auto& match : pattern->Matches(secret)) {
     const String text = GetGroup(*match, 1);
-    const bool isWord = std::ranges::none_of(text, IsDigit) && text == LowerCase(text);
+    const bool isWord =
+        std::ranges::all_of(text, [](char16_t c) { return (c >= u'a' && c <= u'z') || c == u'_'; });
     if (text.size() < ShortestPart || isWord || !GetGroup(*match, 2).empty()) continue;
     parts.push_back(Unescape(FastReplace(text, u"\\n", u"\n")));
   }
@@ -30,7 +31,7 @@ static void AddTexts(StringView secret, std::vector<String>& parts) {
 /// As in "Server=db;Password=...".
 static void AddPasswords(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
-      uR"-((?:pass|pwd|secret|token|key)\w*["']?\s*[=:]\s*("[^"]*"|'[^']*'|[^;\s"']+))-",
+      uR"-((?:pass|pwd|secret|token|key|cred)\w*["']?\s*[=:]\s*("[^"]*"|'[^']*'|[^;\s"']+))-",
       {RegExOption::IgnoreCase}));
   for (const auto& match : pattern->Matches(secret)) {
     parts.push_back(StripQuotes(GetGroup(*match, 1)));

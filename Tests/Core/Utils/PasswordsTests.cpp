@@ -155,6 +155,7 @@ TEST(Passwords, AreHiddenInParts) {
   KeepHidden(u"Zw9xK1p\nQe7rT2m\nend");
   KeepHidden(
       u"{\"type\": \"service_account\", \"private_key\": \"-BEGIN-\\nMIIEvQIBA\\n\", \"pin\": 7}");
+  KeepHidden(u"{\"login\": \"correct-horse-battery\", \"credential\": \"swordfishes\"}");
   KeepHidden(u"Server=db.example.com;User Id=app;Password=Wq4!x;Timeout=30");
   KeepHidden(u"http://ci-bot:uRl%40Pw7788@127.0.0.1:81/services/T0A1/xyzPart99");
   KeepHidden(u"https://hooks.example.com/services/T0A1/other-Part99");
@@ -162,6 +163,7 @@ TEST(Passwords, AreHiddenInParts) {
     const char16_t *Text, *Shown;
   } cases[] = {{u"try Qe7rT2m to the end", u"try ***** to the end"},
                {u"private_key: service_account MIIEvQIBA", u"private_key: service_account *****"},
+               {u"correct-horse-battery or swordfishes", u"***** or *****"},
                {u"app on db.example.com with Wq4!x", u"app on db.example.com with *****"},
                {u"login uRl@Pw7788", u"login *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
