@@ -80,6 +80,8 @@ TEST(Text, ReadsNumbersAsAWhole) {
   }
   EXPECT_EQ(NumberToText(UINT64_MAX), u"18446744073709551615");
   EXPECT_EQ(NumberToText(0.1 + 0.2), u"0.3");
+  EXPECT_EQ(NumberToExactText(0.1 + 0.2), u"0.30000000000000004");
+  EXPECT_EQ(NumberToExactText(0.3), u"0.3");
   EXPECT_EQ(NumberToText(-0.0), u"0");
   EXPECT_EQ(NumberToText(-1234567890.125), u"-1234567890.125");
 }

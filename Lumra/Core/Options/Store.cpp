@@ -175,7 +175,7 @@ class TKWOptionsStore : public TWeakReferencedObject,
   void WriteDateTime(StringView name, TDateTime value) override {
     Write(name, TDateTimeUtils::ToFileText(value));
   }
-  void WriteFloat(StringView name, double value) override { Write(name, NumberToText(value)); }
+  void WriteFloat(StringView name, double value) override { Write(name, NumberToExactText(value)); }
   void WriteInteger(StringView name, int value) override { Write(name, NumberToText(value)); }
   void WriteString(StringView name, const String& value) override {
     Write(name, ToIniValue(value));
