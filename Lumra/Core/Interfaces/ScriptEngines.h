@@ -132,7 +132,8 @@ class IKWScriptEngineHelper : public virtual IInterface {
                                  bool disguiseVarParams) const = 0;
 };
 
-/// An engine of the pool that is bound to an action until the end of this.
+/// An engine of the pool that is bound to an action until the end of this. The last one on a thread
+/// ends first.
 class TPooledScriptEngine {
  public:
   TPooledScriptEngine(const Ref<IKWScriptEngineProvider>& pool, StringView language,
@@ -141,7 +142,16 @@ class TPooledScriptEngine {
     FEngine->SetAction(action);
   }
   TPooledScriptEngine(const TPooledScriptEngine&) = delete;
-  ~TPooledScriptEngine() { FPool->ReleaseEngine(FEngine); }
+  ~TPooledScriptEngine() {
+    FPool->ReleaseEngine(FEngine);
+    FCurrent = FOuter;
+  }
+
+  /// Before a script on this thread may go to another folder, from which the thread comes back when
+  /// the engine of the script is released.
+  static void KeepCurrentFolder() {
+    if (FCurrent && !FCurrent->FFolder) FCurrent->FFolder.emplace();
+  }
 
   IKWActionScriptEngine* operator->() const { return FEngine.Get(); }
 
@@ -150,7 +160,10 @@ class TPooledScriptEngine {
                       const Ref<IKWActionScriptEngine>& engine)
       : FPool(pool), FEngine(engine) {}
 
-  const TKeptCurrentFolder FFolder;
+  static inline thread_local TPooledScriptEngine* FCurrent = nullptr;
+
+  TPooledScriptEngine* const FOuter = std::exchange(FCurrent, this);
+  std::optional<TKeptCurrentFolder> FFolder;
   const Ref<IKWScriptEngineProvider> FPool;
   const Ref<IKWActionScriptEngine> FEngine;
 };

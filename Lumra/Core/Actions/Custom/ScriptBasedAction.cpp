@@ -300,7 +300,8 @@ void TKWScriptBasedAction::OnProgramOutput(TCustomActionContext& context, const 
   const auto call = NewCall(name, context, {{u"Data", text}});
   if (!call->HasText()) return;
   // Those of some languages run one script only.
-  if (!FOutputEngine || !(*FOutputEngine)->GetCanCache()) FOutputEngine = NewEngine();
+  if (FOutputEngine && !(*FOutputEngine)->GetCanCache()) FOutputEngine = nullptr;
+  if (!FOutputEngine) FOutputEngine = NewEngine();
   Run(*call, *FOutputEngine);
 }
 
