@@ -111,10 +111,10 @@ Ref<IKWActionScript> TKWAction::GetScript(int index) const {
 
 Ref<IKWActionScript> TKWAction::GetScriptByName(StringView name) const {
   MakeScripts();
-  for (const auto& script : GetScripts()) {
-    if (SameText(script->GetName(), name)) return script;
-  }
-  return nullptr;
+  const std::lock_guard lock(FEditLock);
+  const auto found = std::ranges::find_if(
+      FScripts, [&](const auto& script) { return SameText(script->GetName(), name); });
+  return found == FScripts.end() ? nullptr : *found;
 }
 
 Ref<IKWActionScript> TKWAction::FindScriptWithText(StringView name) const {

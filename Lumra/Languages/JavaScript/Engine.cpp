@@ -43,10 +43,10 @@ class TJavaScript : public IScriptLanguage {
   /// The global objects of scripts. One that a script leaves as it was can serve again, which
   /// spares most of the time that a short script takes.
   struct TContext {
-    ~TContext() { JSGlobalContextRelease(Global); }
+    ~TContext() { JSGlobalContextRelease(Context); }
 
-    const JSGlobalContextRef Global;
-    const JSObjectRef Scope, Newer;
+    const JSGlobalContextRef Context;
+    const JSObjectRef Global, Scope, Newer;
     /// Whose functions it has, if any.
     String LoadedText = {};
     std::deque<TSourceText> Sources = {};
@@ -192,10 +192,10 @@ void TJavaScript::Enter(StringView loadedText) {
       FUsed = std::move(*spare);
       FSpares.erase(spare);
     }
-    FContext = FUsed->Global;
+    FContext = FUsed->Context;
     FIsUnchanged = true;
     FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
-    JSObjectSetPrivate(JSContextGetGlobalObject(FContext), this);
+    JSObjectSetPrivate(FUsed->Global, this);
     JSObjectSetPrivate(FUsed->Scope, this);
   }
   FBridge->MoveToThread();
@@ -277,7 +277,7 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
     for (const StringView name : SplitAt(all, u' ')) FShared.emplace(name);
     for (const char16_t* value : {u"Infinity", u"NaN", u"undefined"}) FShared.erase(value);
   }
-  return std::unique_ptr<TContext>(new TContext{context, scope, newer});
+  return std::unique_ptr<TContext>(new TContext{context, global, scope, newer});
 }
 
 /// After a script that may have changed anything, the next one gets a new context.
@@ -289,11 +289,11 @@ void TJavaScript::Close() {
   if (FDepth > 0) throw Exception(u"A script cannot close its own engine");
   FFound = {};
   if (FContext) {
-    const JSObjectRef global = JSContextGetGlobalObject(FContext);
-    JSObjectSetPrivate(global, nullptr);
+    JSObjectSetPrivate(FUsed->Global, nullptr);
     JSObjectSetPrivate(FUsed->Scope, nullptr);
     for (const String& name : std::exchange(FUndeclared, {})) {
-      const bool isGone = JSObjectDeleteProperty(FContext, global, TText(name).Value, nullptr);
+      const bool isGone =
+          JSObjectDeleteProperty(FContext, FUsed->Global, TText(name).Value, nullptr);
       FIsUnchanged = FIsUnchanged && isGone;
     }
     FBridge->Close();
@@ -345,8 +345,8 @@ Variant TJavaScript::Eval(StringView expression) {
 std::optional<Variant> TJavaScript::Call(StringView procedure, std::span<Variant> arguments) {
   Enter();
   FHidesProgram = true;  // a member of the program is no procedure of the script
-  const JSObjectRef global = JSContextGetGlobalObject(FContext);
-  const JSValueRef found = JSObjectGetProperty(FContext, global, TText(procedure).Value, nullptr);
+  const JSValueRef found =
+      JSObjectGetProperty(FContext, FUsed->Global, TText(procedure).Value, nullptr);
   FHidesProgram = false;
   if (!found || !IsFunction(FContext, found)) return std::nullopt;
   return Run(nullptr, [&] { return FBridge->Call(found, nullptr, arguments); });

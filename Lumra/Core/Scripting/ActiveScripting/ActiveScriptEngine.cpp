@@ -104,8 +104,8 @@ bool TKWActiveScriptEngine::Evaluate(StringView scriptName) {
                            action->InternalGetActionName()));
   }
   Prepare({});
-  const bool isKnown = FNames->GetIDOfName(script->GetName()) != IDispatch::UnknownMember;
-  const bool canGiveResult = &GetEngineClass() == &VBScriptEngineClass() && !isKnown;
+  const bool canGiveResult = &GetEngineClass() == &VBScriptEngineClass() &&
+                             FNames->GetIDOfName(script->GetName()) == IDispatch::UnknownMember;
   return EvaluateScript(canGiveResult ? HideResultName(script->GetName(), script->GetScript())
                                       : script->GetScript());
 }
