@@ -195,8 +195,8 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     // Several may have failed at the same time. What they said may be far above, or not there at
     // all, as an action can keep its messages to itself.
     const auto state = runner.GetProjectTask()->GetStepState();
-    String actions = FastReplace(state->GetErrorActionDesc(), u"\r\n\n\n", u", ");
-    const String errors = state->GetErrorMsgs();
+    TShownText actions = FastReplace(state->GetErrorActionDesc(), u"\r\n\n\n", u", ");
+    const TShownText errors = state->GetErrorMsgs();
     if (actions.empty() && errors.empty()) {
       actions = Interrupts > 0 ? u"it was stopped" : FromUtf8(failure);
     }

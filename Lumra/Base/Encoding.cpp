@@ -200,7 +200,8 @@ String TDecoder::Decode(std::string_view bytes) {
   if (FEncoding == TEncoding::UTF8) {
     const size_t complete = bytes.size() - UnfinishedUtf8(bytes);
     FRest = bytes.substr(complete);
-    return FromUtf8(bytes.substr(0, complete));
+    bytes = bytes.substr(0, complete);
+    return FKeepsBytes ? FromUtf8OrBytes(bytes) : FromUtf8(bytes);
   }
   String text;
   if (FEncoding == TEncoding::UTF16LE || FEncoding == TEncoding::UTF16BE) {
@@ -241,9 +242,8 @@ String TDecoder::Decode(std::string_view bytes) {
 }
 
 String TDecoder::Finish() {
-  const bool isUnfinished = !FRest.empty();
-  FRest.clear();
-  return String(isUnfinished, Replacement);
+  const std::string rest = std::exchange(FRest, {});
+  return FKeepsBytes ? FromUtf8OrBytes(rest) : String(!rest.empty(), Replacement);
 }
 
 }  // namespace Lumra

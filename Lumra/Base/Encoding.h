@@ -41,7 +41,11 @@ TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encodin
 /// Decodes a text that comes in pieces, which may end within a character.
 class TDecoder {
  public:
-  explicit TDecoder(TEncoding encoding) : FEncoding(encoding) {}
+  /// Among UTF-8 there may be names of files that are none: then wrong bytes are kept for ToSystem.
+  enum TWrongBytes { Replace, Keep };
+
+  explicit TDecoder(TEncoding encoding, TWrongBytes wrongBytes = Replace)
+      : FEncoding(encoding), FKeepsBytes(wrongBytes == Keep && encoding == TEncoding::UTF8) {}
 
   String Decode(std::string_view bytes);
   /// What is left of an unfinished character.
@@ -49,6 +53,7 @@ class TDecoder {
 
  private:
   TEncoding FEncoding;
+  bool FKeepsBytes;
   std::string FRest;
 };
 

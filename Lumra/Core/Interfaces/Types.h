@@ -126,7 +126,8 @@ struct TSecretText : String {
  private:
   void Tell() const;
 };
-/// What people see. It has stars in place of the secrets that were in the text.
+/// What people see. It has stars in place of the secrets that were in the text, and letters for
+/// bytes that FromSystem has kept.
 struct TShownText : String {
   TShownText() = default;
   template <std::convertible_to<StringView> T>

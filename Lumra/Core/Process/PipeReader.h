@@ -8,7 +8,7 @@ namespace Lumra {
 
 /// Makes lines of the bytes that a child prints. Each state of a progress that it writes over the
 /// last one is a line too. A zero character becomes a blank, other control characters but tabs are
-/// left out.
+/// left out. Names of files in it are as FromSystem gives them.
 class TKWPipeReader {
  public:
   using TReadProc = std::function<void(const String& line)>;
@@ -16,7 +16,7 @@ class TKWPipeReader {
   static constexpr size_t LongestLine = 4 << 20;
 
   TKWPipeReader(TEncoding encoding, TReadProc readProc)
-      : FDecoder(encoding), FReadProc(std::move(readProc)) {}
+      : FDecoder(encoding, TDecoder::Keep), FReadProc(std::move(readProc)) {}
 
   void Read(std::string_view bytes);
   /// The last line may have no end.

@@ -104,7 +104,7 @@ char16_t WithoutMark(char16_t letter) {
       u"ĸllllllŀŀłłnnnnnnŉŋŋooooooœœrrrrrrssssssssttttŧŧuuuuuuuuuuuuwwyyyzzzzzzſ";
   if (letter == u'ß') return u's';
   if (letter >= First && letter < First + Bare.size()) return Bare[letter - First];
-  // A byte that is no UTF-8 is one of these in a variable, and U+FFFD in what a program writes.
+  // A byte that is no UTF-8 is one of these, or U+FFFD in what was written to a file.
   return letter >= 0xDC80 && letter <= 0xDCFF ? u'\uFFFD' : letter;
 }
 

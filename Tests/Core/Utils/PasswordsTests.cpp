@@ -274,6 +274,13 @@ TEST(Passwords, StayHiddenWhenTheirVariableHasLetGoOfThem) {
   EXPECT_EQ(HidePasswords(u"first default second third"), u"***** ***** ***** third");
 }
 
+TEST(ShownText, HasLettersForTheBytesOfFileNames) {
+  const String name = FromSystem("caf\xE9 \x80.txt");
+  EXPECT_EQ(TShownText(name), u"café €.txt");
+  EXPECT_EQ(ToSystem(name), "caf\xE9 \x80.txt");
+  EXPECT_EQ(TShownText(u"\U000104E9"), u"\U000104E9") << "whose other half looks like a byte";
+}
+
 TEST(Passwords, AreHiddenByManyThreads) {
   const auto shared = NewPassword(u"shared");
   std::vector<TThread> threads;

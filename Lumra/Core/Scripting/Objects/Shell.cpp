@@ -134,12 +134,12 @@ class TExecutionOutput : public TWeakReferencedObject {
     std::string line = FWritten.substr(0, end);
     FWritten.erase(0, end + 1);
     if (line.ends_with('\r')) line.pop_back();
-    return TEncoding::Console().Decode(line);
+    return FromSystem(line);
   }
   String ReadAll() {
     while (FExecution->Serve()) {
     }
-    return TEncoding::Console().Decode(std::exchange(FWritten, {}));
+    return FromSystem(std::exchange(FWritten, {}));
   }
 
   const Ref<TExecution> FExecution;
