@@ -169,9 +169,12 @@ bool TDSLParser::MatchPropertyValue(TSerializableObject& object, StringView name
 bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView name) {
   TProjectReading::SetLine(FCurrentToken.Range.Start.Line);
   AdvanceToNext();
-  String script;
-  if (!ReadScript(script)) return false;
-  SetProperty(object, name, script);
+  const TPropertyInfo* const property = FindProperty(object, name);
+  String text;
+  if (!ReadLines(text, property && property->Type->Name == TypeName<TScriptProperty>())) {
+    return false;
+  }
+  SetProperty(object, name, text);
   return true;
 }
 
@@ -218,17 +221,25 @@ String TDSLParser::ReadPropertyValueQuotedText() {
   for (;;) {
     AdvanceToNext();
     SkipWhiteSpace();
+    const int line = FCurrentToken.Range.Start.Line;
     if (!AdvanceToNextIf(tkPlus)) return value;
     SkipBlanks();
-    if (!Expect(tkQuotedText)) return value;
+    if (!Expect(tkQuotedText)) {
+      TProjectReading::SetLine(line);
+      Complain(u"No text in quotes follows the \"+\". Has a line been lost?");
+      return value;
+    }
     value.append(LineBreak).append(UnEscapeString(FCurrentToken.Text));
   }
 }
 
+static constexpr StringView ScriptEnd = u"endscript";
+using TLines = std::vector<StringView>;
+
 /// What is written deeper than the words around it may be any text, also that of another project.
-static bool HoldsNextScript(StringView body, size_t column) {
+static bool HoldsNextScript(const TLines& lines, size_t column) {
   bool isDeeper = true;
-  for (const StringView line : SplitStr(body)) {
+  for (const StringView line : lines) {
     const size_t indentation = std::min(line.find_first_not_of(u" \t"), line.size());
     isDeeper = isDeeper && (indentation == line.size() || indentation >= column);
     if (!isDeeper && SameText(Trim(line), u"beginscript")) return true;
@@ -238,48 +249,52 @@ static bool HoldsNextScript(StringView body, size_t column) {
 
 /// What a script loses that was written deeper than the words around it. One that was pasted is not
 /// deep enough, and must not lose what its language may need.
-static size_t SharedIndentation(StringView body, size_t limit) {
-  for (const StringView line : SplitStr(body)) {
+static size_t SharedIndentation(const TLines& lines, size_t limit) {
+  for (const StringView line : lines) {
     if (!Trim(line).empty()) limit = std::min(limit, line.find_first_not_of(u' '));
   }
   return limit;
 }
 
-bool TDSLParser::ReadScript(String& script) {
+bool TDSLParser::ReadLines(String& text, bool isScript) {
   SkipBlanks();
   if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
   const TTextPositionRange start = FCurrentToken.Range;
   const int column = start.Start.Character;
-  StringView body = FText.substr(FCurrentToken.Range.End.Offset - 1);
-  body = body.substr(0, FindScriptEnd(body, column));
-  body = body.substr(0, body.find(u'\0'));
-  FLexer.SkipTo(int(body.end() - FText.begin()) + 1);
+  const StringView rest = FText.substr(start.End.Offset - 1);
+  const StringView body = rest.substr(0, FindScriptEnd(rest, column));
+  FLexer.SkipTo(start.End.Offset + int(std::min(body.find(u'\0'), body.size())));
   AdvanceToNext();
   if (!Expect(tkEndScript)) return FailAt(start, ExpectedScriptEnd);
   AdvanceToNext();
 
-  body.remove_prefix(std::min(body.find_first_not_of(u" \t"), body.size()));
-  body.remove_prefix(std::min(body.find_first_not_of(u"\r\n"), body.size()));
-  // The indentation of the end is no part of it.
-  const size_t textEnd = body.find_last_not_of(u" \t") + 1;
-  if (textEnd == 0 || body[textEnd - 1] == u'\n' || body[textEnd - 1] == u'\r') {
-    body = body.substr(0, textEnd);
+  // Both words may share a line with the text, but mostly have one of their own.
+  TLines lines = SplitStr(rest.substr(0, body.size() + ScriptEnd.size()));
+  lines.back().remove_suffix(ScriptEnd.size());
+  const bool isEndAlone = lines.back().find_first_not_of(u" \t") == body.npos;
+  StringView& first = lines.front();
+  first.remove_prefix(std::min(first.find_first_not_of(u" \t"), first.size()));
+  size_t skipped = 0;  // a script begins with its first line that is not empty
+  while (skipped + 1 < lines.size() && lines[skipped].empty() && (isScript || skipped == 0)) {
+    ++skipped;
   }
-  if (HoldsNextScript(body, column)) {
+  lines.erase(lines.begin(), lines.begin() + skipped);
+  if (isEndAlone) lines.pop_back();
+
+  if (HoldsNextScript(lines, column)) {
     Complain(u"Another script begins in this one. Is its \"endscript\" misspelt?");
   }
-  const size_t limit = column + 1, margin = SharedIndentation(body, limit);
+  const size_t limit = column + 1, margin = SharedIndentation(lines, limit);
   size_t removed = limit;  // nothing needs its first line deeper than others
-  for (StringView line : SplitStr(body)) {
+  for (StringView line : lines) {
     line.remove_prefix(std::min({line.find_first_not_of(u' '), line.size(), removed}));
-    script.append(line).append(LineBreak);
-    removed = margin;
+    text.append(line).append(LineBreak);
+    if (!line.empty()) removed = margin;
   }
-  script.resize(script.size() - LineBreak.size());
+  // A script keeps the end of its last line. In another value that is a line break too many.
+  if (!lines.empty() && !(isScript && isEndAlone)) text.resize(text.size() - LineBreak.size());
   return true;
 }
-
-static constexpr StringView ScriptEnd = u"endscript";
 
 /// Where the first one is that is a word of its own, or else the end.
 static size_t FindScriptEndWord(StringView text) {

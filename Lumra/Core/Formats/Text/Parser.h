@@ -70,7 +70,7 @@ class TDSLParser : public TBaseParser<TDSLLexer, TDSLParserErrorType> {
   bool MatchChild(TSerializableObject& parent, const String& serializeName);
   bool ReadPropertyValue(String& value);
   String ReadPropertyValueQuotedText();
-  bool ReadScript(String& script);
+  bool ReadLines(String& text, bool isScript);
   size_t FindScriptEnd(StringView text, size_t column);
 
   Ref<TSerializableObject> FProject;

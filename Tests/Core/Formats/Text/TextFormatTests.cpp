@@ -221,7 +221,6 @@ TEST_F(TextFormat, ReadsWhatPeopleWrite) {
     EXPECT_TRUE(item->Children.empty() && item->Count == 0);
   }
   EXPECT_EQ(LoadItem(u"secret = x")->Secret, u"x");
-  EXPECT_EQ(LoadItem(u"as.size >\nbeginscript\n  7\nendscript")->CustomSize, u"7\r\n");
   EXPECT_EQ(Load(u"PROJECT\nbegin\ras.name = x\r\nend  ")->Name, u"x");
 }
 
@@ -246,9 +245,10 @@ TEST_F(TextFormat, TellsOfValuesThatItCannotRead) {
 
 TEST_F(TextFormat, TellsOfWhatIsUnknownOrMissing) {
   testing::internal::CaptureStderr();
-  EXPECT_EQ(Load(u"project\nbegin\nitem\nbegin\nnmae = x\nname = x\n")->Children.size(), 1u);
+  EXPECT_EQ(Load(u"project\nbegin\nitem\nbegin\nnmae = x\nname = \"x\" +\n")->Children.size(), 1u);
   EXPECT_EQ(testing::internal::GetCapturedStderr(),
             "Line 5: Unknown property : nmae\n"
+            "Line 6: No text in quotes follows the \"+\". Has a line been lost?\n"
             "Line 7: Missing end : 2 at the end of the project. Is the file whole?\n");
 }
 
@@ -271,6 +271,24 @@ TEST_F(TextFormat, FindsTheEndOfAScript) {
   };
   for (const auto& [members, script] : cases) {
     EXPECT_EQ(LoadItem(members)->Script, Text(script)) << ToUtf8(members);
+  }
+}
+
+/// Version control may change the ends of lines.
+TEST_F(TextFormat, OtherValuesHaveJustTheLinesBetween) {
+  const struct {
+    StringView Lines, Value;
+  } cases[] = {
+      {u"\n  7\n", u"7"},
+      {u"\n\n    a\n  b\n\n  ", u"\n  a\nb\n"},
+      {u"\n", u""},
+      {u" a ", u"a "},
+  };
+  for (const auto& [lines, value] : cases) {
+    const String members = u"as.size >\nbeginscript" + String(lines) + u"endscript";
+    EXPECT_EQ(LoadItem(members)->CustomSize, Text(value)) << ToUtf8(lines);
+    const auto project = Load(u"project\nbegin\nitem\nbegin\n" + members + u"\nend\nend");
+    EXPECT_EQ(Supports<TItem>(project->Children.at(0))->CustomSize, Text(value)) << ToUtf8(lines);
   }
 }
 
