@@ -95,18 +95,27 @@ TEncoding TEncoding::Console() {
 
 static bool IsAscii(char byte) { return !(byte & 0x80); }
 
-// Surrogates pass, though they are no characters: others write them.
+/// How many bytes the character has that begins the text, or 0 where it is none in UTF-8.
+/// Surrogates pass, though they are no characters: others write them.
+static size_t Utf8Length(std::string_view bytes) {
+  const auto lead = static_cast<unsigned char>(bytes[0]);
+  if (lead < 0x80) return 1;
+  if (lead < 0xC2 || lead > 0xF4 || bytes.size() == 1) return 0;
+  const auto second = static_cast<unsigned char>(bytes[1]);
+  const bool isTooLong = (lead == 0xE0 && second < 0xA0) || (lead == 0xF0 && second < 0x90);
+  if (isTooLong || (lead == 0xF4 && second > 0x8F)) return 0;
+  const size_t length = lead >= 0xF0 ? 4 : lead >= 0xE0 ? 3 : 2;
+  const auto isFollowing = [](char byte) { return (byte & 0xC0) == 0x80; };
+  const bool isWhole =
+      length <= bytes.size() && std::ranges::all_of(bytes.substr(1, length - 1), isFollowing);
+  return isWhole ? length : 0;
+}
+
 static bool IsUtf8(std::string_view bytes) {
-  for (size_t i = 0; i < bytes.size();) {
-    const auto lead = static_cast<unsigned char>(bytes[i++]);
-    if (lead < 0x80) continue;
-    if (lead < 0xC2 || lead > 0xF4 || i == bytes.size()) return false;
-    const auto second = static_cast<unsigned char>(bytes[i]);
-    const bool isTooLong = (lead == 0xE0 && second < 0xA0) || (lead == 0xF0 && second < 0x90);
-    if (isTooLong || (lead == 0xF4 && second > 0x8F)) return false;
-    for (int following = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1; following > 0; --following) {
-      if (i == bytes.size() || (bytes[i++] & 0xC0) != 0x80) return false;
-    }
+  while (!bytes.empty()) {
+    const size_t length = Utf8Length(bytes);
+    if (length == 0) return false;
+    bytes.remove_prefix(length);
   }
   return true;
 }
@@ -126,6 +135,27 @@ TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encodin
   const bool hasMark = !mark.empty() && bytes.starts_with(mark);
   if (hasMark) bytes.remove_prefix(mark.size());
   return {used.Decode(bytes), used, hasMark};
+}
+
+String DecodeMergedText(std::string_view bytes) {
+  TDecodedText decoded = DecodeText(bytes);
+  const bool isUtf8 = decoded.Encoding == TEncoding::UTF8;
+  const bool hasOthers = isUtf8 ? decoded.Text.find(Replacement) != StringView::npos
+                                : decoded.Encoding == TEncoding::ANSI;
+  if (!hasOthers) return std::move(decoded.Text);
+  if (decoded.HasByteOrderMark) bytes.remove_prefix(decoded.Encoding.GetPreamble().size());
+  std::string utf8;
+  size_t own = 0, others = 0;
+  while (!bytes.empty()) {
+    const size_t length = Utf8Length(bytes);
+    if (length > 1) ++own;
+    if (length == 0) ++others;
+    const std::string_view character = bytes.substr(0, std::max<size_t>(length, 1));
+    utf8 += length ? std::string(character) : ToUtf8(TEncoding::ANSI.Decode(character));
+    bytes.remove_prefix(character.size());
+  }
+  // Two letters of the ANSI set may look like one in UTF-8, but rarely do.
+  return isUtf8 || own > others ? FromUtf8(utf8) : std::move(decoded.Text);
 }
 
 std::string_view TEncoding::GetPreamble() const {

@@ -38,6 +38,10 @@ struct TDecodedText {
 /// The encoding is detected unless it is given.
 TDecodedText DecodeText(std::string_view bytes, std::optional<TEncoding> encoding = {});
 
+/// Of a file that several people edit: one in UTF-8 may have got some letters of the ANSI set,
+/// which would else take the others with them.
+String DecodeMergedText(std::string_view bytes);
+
 /// Decodes a text that comes in pieces, which may end within a character.
 class TDecoder {
  public:

@@ -9,7 +9,7 @@
 namespace Lumra {
 
 Ref<ISerializable> TDSLProjectReader::LoadFromStream(TStream& stream) {
-  const String text = DecodeText(stream.ReadToEnd()).Text;
+  const String text = DecodeMergedText(stream.ReadToEnd());
   PrepareHeap(text.size() * 5);  // as an object takes some 5 bytes for each character
   TProjectReading reading;
   TDSLParser parser(text);

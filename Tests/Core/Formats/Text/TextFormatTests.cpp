@@ -292,6 +292,21 @@ TEST_F(TextFormat, OtherValuesHaveJustTheLinesBetween) {
   }
 }
 
+TEST_F(TextFormat, ReadsLettersOfTwoCharacterSets) {
+  const struct {
+    std::string Start, Name;
+    StringView Text;
+  } cases[] = {
+      {"", "\xC3\xBC\xC3\xA4\xF6", u"üäö"},
+      {"\xEF\xBB\xBF", "\xC3\xBC\xF6\xE4", u"üöä"},
+      {"", "\xFC\xDF\x93\xE4", u"üß\u201Cä"},  // two of these could be one in UTF-8
+  };
+  for (const auto& [start, name, text] : cases) {
+    TMemoryStream stream(start + "project\nbegin\nname = " + name + "\nend");
+    EXPECT_EQ(Supports<TBlock>(TDSLProjectReader::LoadFromStream(stream))->Name, text);
+  }
+}
+
 TEST_F(TextFormat, ScriptsKeepTheirShape) {
   const struct {
     StringView Script, Back;
