@@ -21,7 +21,10 @@ class TXMLLoader {
       return loader.FDocument;
     }
     if (!loader.FCharacterSet.empty()) return Load(Convert(xml, loader.FCharacterSet), true);
-    loader.Refuse(loader.Explain(XML_GetErrorCode(parser)));
+    const XML_Error error = XML_GetErrorCode(parser);
+    // Whoever saves a document in another character set may forget what its first line says.
+    if (error == XML_ERROR_INCORRECT_ENCODING && !isUtf8) return Load(xml, true);
+    loader.Refuse(loader.Explain(error));
     throw *loader.FError;
   }
 
@@ -146,6 +149,11 @@ class TXMLLoader {
     if (!open.empty() && (error == XML_ERROR_TAG_MISMATCH || error == XML_ERROR_NO_ELEMENTS)) {
       return u"The element \"" + String(open) + u"\" is not closed";
     }
+    const auto place = size_t(XML_GetCurrentByteIndex(FParser.get()));
+    if (error == XML_ERROR_INVALID_TOKEN && place < FXml.size() && FXml[place] & 0x80) {
+      return u"A letter is not in UTF-8. Save the file in that, or name its character set in the "
+             u"first line, as in <?xml version=\"1.0\" encoding=\"windows-1252\"?>";
+    }
     return FromUtf8(XML_ErrorString(error));
   }
 
@@ -189,7 +197,8 @@ TXMLDocument TXMLDocument::FromBytes(std::string_view xml) {
     const std::string_view mark = encoding.GetPreamble();
     if (xml.starts_with(mark)) return FromText(encoding.Decode(xml.substr(mark.size())));
   }
-  return TXMLLoader::Load(xml, false);
+  // The mark counts for more than what the first line says.
+  return TXMLLoader::Load(xml, xml.starts_with(TEncoding::UTF8.GetPreamble()));
 }
 
 bool TXMLNode::IsName(StringView name) {

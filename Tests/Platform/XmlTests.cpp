@@ -69,6 +69,10 @@ TEST(Xml, SaysWhatIsWrongWhere) {
       {"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>", u"DTD is prohibited.", 1, 13,
        u"<!DOCTYPE a [<!ENTITY x SYSTEM \"/etc/passwd\">]><a>&x;</a>"},
       {"<a/><b/>", u"junk after document element", 1, 5, u"<a/><b/>"},
+      {"<a>\n\xFC</a>",
+       u"A letter is not in UTF-8. Save the file in that, or name its character set in the first "
+       u"line, as in <?xml version=\"1.0\" encoding=\"windows-1252\"?>",
+       2, 1, u"\xFFFD</a>"},
   };
   for (const auto& [xml, reason, line, column, sourceText] : cases) {
     try {
@@ -111,6 +115,9 @@ TEST(Xml, HonoursCharacterSets) {
        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n<a>\xC3\xA9</a>\r\n"},
       {"<?xml version='1.0' encoding='Windows-1252'?><a>\x80</a>",
        "<?xml version='1.0' encoding='UTF-8'?>\r\n<a>\xE2\x82\xAC</a>\r\n"},
+      // Saved in UTF-8 by somebody who has left the first line as it was.
+      {"\xEF\xBB\xBF<?xml version='1.0' encoding='ISO-8859-1'?><a>\xC3\xA9</a>",
+       "<?xml version='1.0' encoding='UTF-8'?>\r\n<a>\xC3\xA9</a>\r\n"},
       {"<?xml version='1.0' encoding='Shift_JIS'?><a>\x83\x41</a>",
        "<?xml version='1.0' encoding='UTF-8'?>\r\n<a>\xE3\x82\xA2</a>\r\n"},
   };
@@ -119,6 +126,7 @@ TEST(Xml, HonoursCharacterSets) {
   }
   // A text that declares UTF-16 is saved so, and read by its mark.
   const StringView wide = u"<?xml version=\"1.0\" encoding=\"UTF-16\"?>\r\n<a>é</a>\r\n";
+  EXPECT_EQ(TXMLDocument::FromBytes(ToUtf8(wide)).GetXML(), wide);
   const std::string bytes = TXMLDocument::FromText(wide).GetBytes();
   EXPECT_EQ(bytes, "\xFF\xFE" + TEncoding::UTF16LE.Encode(wide));
   TMemoryStream stream(bytes);

@@ -22,8 +22,9 @@ String DecodeXMLName(StringView name);
 /// node, which is indented itself. Where there is text beside them, all stays as it is.
 void PrettyFormatXML(TXMLNode node, int step, int indent = 0);
 
-/// As TXMLDocument::FromStream, but errors tell the line and character too.
+// As TXMLDocument reads them, but errors tell the line and character too.
 TXMLDocument XMLLoadFromStream(TStream& stream);
+TXMLDocument XMLLoadFromText(StringView xml);
 
 /// A document that has only its declaration, with the character set UTF-8.
 TXMLDocument GetEmptyXMLDoc();
