@@ -146,6 +146,8 @@ TEST_F(LegacyProject, TellsWhatItCannotTakeOver) {
                u"<Object Class=\"TKWDelayAction\">" + property(u"Enabled", u"Boolean", u"perhaps") +
                    property(u"Delay", u"TDuration", u"5") +
                    property(u"ActionTextColor", u"TColor", u"255") +
+                   property(u"Dealy", u"Cardinal", u"5") +
+                   property(u"ActionTextColor", u"TColor", u"255") +
                    u"</Object><Object Class=\"TExportLogAction\">" +
                    property(u"ExportFormat", u"TExportFormat", u"XML") + u"</Object>")));
   Load(u".kwp",
@@ -155,6 +157,7 @@ TEST_F(LegacyProject, TellsWhatItCannotTakeOver) {
   ComplaintsProc() = nullptr;
   EXPECT_THAT(told, ElementsAre(u"Enabled : \"perhaps\" is neither true nor false",
                                 u"Delay : 5 is a TDuration, and no Cardinal",
+                                u"Unknown property : Dealy", u"Given twice : ActionTextColor",
                                 u"A third list, which has no place any more, held actions : 1"));
   const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
   EXPECT_EQ(root->GetChildAction(0)->GetActionTextColor(), 255u);

@@ -73,11 +73,23 @@ static StringView FamilyOf(StringView type) {
   return found == families.end() ? type : found->second;
 }
 
+/// What former versions wrote, and the reader of their projects has taken over where it counts.
+static bool IsOfFormerVersions(StringView name) {
+  static constexpr StringView Names[] = {u"IsMain", u"IsFailure", u"GlobalJScript",
+                                         u"GlobalVBScript"};
+  return std::ranges::any_of(Names, [&](StringView each) { return SameText(each, name); });
+}
+
+static void ComplainOfUnknown(StringView name) { Complain(u"Unknown property : " + String(name)); }
+
 static void ReadProperty(TSerializableObject& object, TXMLNode element) {
-  const String name = object.GetRenamedProperty(String(element.GetAttribute(u"name")));
+  const StringView storedName = element.GetAttribute(u"name");
+  const String name = object.GetRenamedProperty(String(storedName));
   const TPropertyInfo* const property = object.GetClassInfo().Properties.Find(name);
-  // Former versions had more, of which no one needs to be told.
+  if (!property && !IsOfFormerVersions(name)) return ComplainOfUnknown(name);
+  // Some that were in files are only for scripts now.
   if (!property || !property->IsPublished || !IsSettable(*property)) return;
+  CheckIsGivenOnce(storedName);
   if (property->Type->Kind == TTypeKind::Strings && !element.GetFirstChild()) return;
   ComplainOfFailure(property->Name, [&] {
     const String value = UnEscapeForXML(element.GetText());
@@ -93,8 +105,18 @@ static void ReadProperty(TSerializableObject& object, TXMLNode element) {
   });
 }
 
-static Ref<ISerializable> NewObject(TXMLNode element, const Ref<ISerializable>& parent,
-                                    const Ref<ISerializable>& root);
+static void ReadCustomProperty(TSerializableObject& object, TXMLNode element) {
+  const StringView storedName = element.GetAttribute(u"name");
+  const String name = LowerCase(storedName);
+  const auto custom = FindInterface<ICustomPropertyObject>(&object);
+  if (!custom || !custom->HasProperty(name)) return ComplainOfUnknown(storedName);
+  CheckIsGivenOnce(storedName);
+  ComplainOfFailure(storedName,
+                    [&] { custom->UpdateProperty(name, UnEscapeForXML(element.GetText())); });
+}
+
+static Ref<TSerializableObject> NewObject(TXMLNode element, const Ref<ISerializable>& parent,
+                                          const Ref<ISerializable>& root);
 
 static void ReadContent(TSerializableObject& object, TXMLNode element,
                         const Ref<ISerializable>& root) {
@@ -103,15 +125,13 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
     if (child.GetName() == u"Property") {
       ReadProperty(object, child);
     } else if (child.GetName() == u"CustomProperty") {
-      const String name(child.GetAttribute(u"name"));
-      if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
-        ComplainOfFailure(name,
-                          [&] { custom->UpdateProperty(name, UnEscapeForXML(child.GetText())); });
-      }
+      ReadCustomProperty(object, child);
     } else if (child.GetName() == u"Object") {
-      const auto read = NewObject(child, &object, root);
+      auto read = NewObject(child, &object, root);
       TProjectReading::SetLine(child.GetLine());
-      if (read) object.AddChildObject(read);
+      if (read) AddReadObject(object, std::move(read));
+    } else if (child.IsElement()) {
+      ComplainOfUnknown(child.GetName());
     }
   }
 }
@@ -119,15 +139,14 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
 static void ReadInto(TSerializableObject& object, TXMLNode element,
                      const Ref<ISerializable>& root) {
   object.SetRootObject(root);
-  const TReadingMark reading(object);
+  TReadingMark reading(object);
   ReadContent(object, element, root ? root : Ref<ISerializable>(&object));
   if (element.HasAttribute(u"XMLID")) object.SetObjectID(String(element.GetAttribute(u"XMLID")));
-  TProjectReading::SetLine(element.GetLine());
-  object.Loaded();
+  reading.Finish();
 }
 
-static Ref<ISerializable> NewObject(TXMLNode element, const Ref<ISerializable>& parent,
-                                    const Ref<ISerializable>& root) {
+static Ref<TSerializableObject> NewObject(TXMLNode element, const Ref<ISerializable>& parent,
+                                          const Ref<ISerializable>& root) {
   const String className(element.GetAttribute(u"Class"));
   const TClassInfo* const info = TSerializationRegistry::FindClassByClassName(className);
   const auto object = info ? NewSerializable(*info, parent, className) : nullptr;
