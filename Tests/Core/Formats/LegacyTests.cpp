@@ -181,7 +181,7 @@ TEST_F(LegacyProject, OfTheFirstVersionWasAListOfActions) {
            u"<Property lumra:PropertyName=\"Delay\" lumra:PropertyType=\"Integer\">7</Property>"
            u"<Object Class=\"TBuildScript\"><Property name=\"Name\" type=\"String\">"
            u"BeforeAction</Property><Property name=\"Script\" type=\"String\">"
-           u"ExportLogFile(1);</Property><Property name=\"ScriptLanguage\" type=\"String\">"
+           u"SetRunTitle('x');</Property><Property name=\"ScriptLanguage\" type=\"String\">"
            u"JavaScript</Property></Object>"
            u"</Object></Object>"
            u"<Object Class=\"TBuildAction\"><Object Class=\"TKWDelayAction\"/></Object>"
@@ -191,11 +191,49 @@ TEST_F(LegacyProject, OfTheFirstVersionWasAListOfActions) {
   const auto main = project->GetActionLists()->GetListByName(u"Main")->GetRootAction();
   EXPECT_EQ(Outline(*main), u"Delay");
   EXPECT_EQ(main->GetChildAction(0)->GetScriptByName(u"BeforeAction")->GetScript(),
-            u"//- ExportLogFile not available in KW2(1);");
+            u"Action.SetLogTitle('x');");
   const auto variable = project->GetVariables()->GetVariable(u"A");
   EXPECT_EQ(variable->GetDefaultValue(), u"x");
   EXPECT_FALSE(variable->GetMakeEnv());
   EXPECT_EQ(variable->GetVariableScope(), TVariableScope::vtProject);
+}
+
+TEST_F(LegacyProject, OfTheFirstVersionHadCallsOfItsOwn) {
+  const auto convert = [](const String& script, StringView language) {
+    const auto project = Load(
+        u".kwp", Format(u"<LMXML xmlns:lumra=\"urn:any\"><Object Class=\"TBuildAction\"><Object "
+                        u"Class=\"TKWDelayAction\"><Object Class=\"TBuildScript\"><Property "
+                        u"name=\"Name\" type=\"String\">BeforeAction</Property><Property "
+                        u"name=\"Script\" type=\"String\"><![CDATA[%s]]></Property><Property "
+                        u"name=\"ScriptLanguage\" type=\"String\">%s</Property></Object></Object>"
+                        u"</Object></LMXML>",
+                        script, language));
+    const auto root = project->GetActionLists()->GetStartActionList()->GetRootAction();
+    return root->GetChildAction(0)->GetScriptByName(u"BeforeAction")->GetScript();
+  };
+  const StringView told = u"ExportLogFile not available in KW2. Use an Export Log action";
+  const String basic = Format(u"Action.SendLogMessage \"%s\", stWarning", told);
+  const String java = Format(u"Action.SendLogMessage(\"%s\", stWarning)", told);
+  const struct {
+    StringView Language;
+    String Old, Converted;
+  } cases[] = {
+      {u"VBScript", u"ExportLogFile \"a:b\" : Deploy", basic + u" : Deploy"},
+      {u"VBScript", u"If a Then ExportLogFile(\"a\") Else Deploy",
+       u"If a Then " + basic + u" Else Deploy"},
+      {u"VBScript", u"Call ExportLogFile(\"a\", _\r\n  1) ' done\r\nDeploy",
+       basic + u" ' done\r\nDeploy"},
+      {u"VBScript",
+       u"MyExpandExpression = \"SetLogTitle\" & ExpandExpression(\"%A%\") 'ExportLogFile",
+       u"MyExpandExpression = \"SetLogTitle\" & Action.ExpandExpression(\"%A%\") 'ExportLogFile"},
+      {u"JavaScript", u"if (a) ExportLogFile(f(')') + \"&amp;\"); else deploy()",
+       u"if (a) " + java + u"; else deploy()"},
+      {u"JavaScript", u"x = 'it\\'s ' + SetRunTitle(\"a\") // SetRunTitle",
+       u"x = 'it\\'s ' + Action.SetLogTitle(\"a\") // SetRunTitle"},
+  };
+  for (const auto& [language, old, converted] : cases) {
+    EXPECT_EQ(convert(old, language), converted) << ToUtf8(old);
+  }
 }
 
 TEST_F(LegacyProject, OfTheFirstVersionBecomesAFileOfTheNext) {
@@ -203,7 +241,7 @@ TEST_F(LegacyProject, OfTheFirstVersionBecomesAFileOfTheNext) {
                actions =
                    u"<lumra:Object Class=\"TBuildAction\"><Object Class=\"TKWDelayAction\">"
                    u"<Property lumra:PropertyName=\"ActionComment\" "
-                   u"lumra:PropertyType=\"String\">SetRunTitle \"Größe 尺\"</Property>"
+                   u"lumra:PropertyType=\"String\">lumra:ExportLogFile \"Größe 尺\"</Property>"
                    u"</Object></lumra:Object>";
   const String converted = ConvertKW1Project(start + actions + actions + actions +
                                              u"<projectvariable name=\"A\"/>"
@@ -214,7 +252,7 @@ TEST_F(LegacyProject, OfTheFirstVersionBecomesAFileOfTheNext) {
             TVariableScope::vtProject);
   const auto delay =
       project->GetActionLists()->GetListByName(u"OnFailure")->GetRootAction()->GetChildAction(0);
-  EXPECT_EQ(delay->GetActionComment(), u"Action.SetLogTitle \"Größe 尺\"");
+  EXPECT_EQ(delay->GetActionComment(), u"lumra:ExportLogFile \"Größe 尺\"");
   EXPECT_LT(converted.find(u"XMLID=\"999994\""), converted.find(u"XMLID=\"999993\""));
 
   EXPECT_EQ(ConvertKW1Project(start + u"</LMXML>"), u"");
