@@ -3,7 +3,7 @@
 Packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev libgmock-dev libbenchmark-dev
   libjavascriptcoregtk-4.1-dev libexpat1-dev libpcre2-dev libxml2-dev libxslt1-dev nettle-dev
   libsqlite3-dev libzip-dev libyaml-dev libjansson-dev libcurl4-openssl-dev libssl-dev libpam0g-dev
-  python3-dev libmono-2.0-dev mono-mcs locales)
+  python3 libmono-2.0-dev mono-mcs locales)
 
 missing_packages() {
   comm -23 <(printf '%s\n' "${Packages[@]}" | sort) \

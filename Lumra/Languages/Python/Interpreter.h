@@ -1,0 +1,62 @@
+#pragma once
+
+#include <optional>
+#include <variant>
+
+#include "Lumra/Base/Variant.h"
+#include "Lumra/Platform/Processes.h"
+
+namespace Lumra {
+
+/// On which a process of a script asks the program for one thing after the other.
+class TScriptConnection {
+ public:
+  explicit TScriptConnection(TDescriptor socket) : FSocket(std::move(socket)) {}
+
+  /// Until the process closes its end.
+  bool IsOpen() const { return bool(FSocket); }
+  TWaitable GetInput() const { return TWaitable(FSocket.Get()); }
+  /// Reads what is there. Gives a request once all of it has come.
+  std::optional<std::string> Read();
+  void Write(std::string_view bytes);
+  /// Takes this thread to the current folder of the process.
+  void FollowFolder() const;
+
+ private:
+  TDescriptor FSocket;
+  std::string FRequest;
+};
+
+/// A process in which Data/ScriptHost.py forks one for each script. This one must not be forked for
+/// that: the new one would have the locks that other threads hold at that moment, for ever.
+class TInterpreter {
+ public:
+  /// Ready for a script. Exception if Python cannot be started.
+  static std::unique_ptr<TInterpreter> Get();
+  /// For the next one. Else it ends with all that its script has started.
+  static void Release(std::unique_ptr<TInterpreter> interpreter);
+
+  /// Of a script.
+  struct TEnd {
+    int Status;    // as the system tells it
+    bool HasLeft;  // something that still runs
+  };
+  using TNews = std::variant<TScriptConnection, TEnd>;
+  TWaitable GetInput() const { return TWaitable(FDoor.Get()); }
+  /// Waits for a new connection or the end of the script. Exception when the interpreter has died.
+  TNews Read();
+
+  const std::shared_ptr<TChildProcess>& GetProcess() const { return FProcess; }
+  /// Null if the environment is still that with which the process has begun.
+  Variant GetNewEnvironment() const;
+
+ private:
+  TInterpreter();
+  bool Prepare();
+
+  const std::vector<String> FEnvironment = Environment::GetAll();
+  TDescriptor FDoor;
+  std::shared_ptr<TChildProcess> FProcess;
+};
+
+}  // namespace Lumra
