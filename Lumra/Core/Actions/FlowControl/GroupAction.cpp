@@ -44,6 +44,14 @@ void TGroupAction::UpdateNamespaceParent() {
   if (FHasNamespace) FVariables->SetParentNamespace(GetNamespaceOfParent());
 }
 
+void TGroupAction::ParentChanged() {
+  UpdateNamespaceParent();
+  // A parent that is being read is told of its own place later, and then tells all below.
+  const auto parent = GetParent();
+  const bool isRead = parent && parent->GetObjectStates().Contains(TObjectState::osReading);
+  if (!isRead) TKWAction::ParentChanged();
+}
+
 std::vector<String> TGroupAction::GetDefinedVariables() const {
   std::vector<String> names;
   for (const auto& variable : GetNamespace()->Variables()) names.push_back(variable->GetName());
