@@ -56,6 +56,8 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   void SetParent(const Ref<IKWAction>& parent) override;
   void InternalSetParent(const Ref<IKWAction>& parent) override;
   int GetMoveCount() const override { return FMoveCount; }
+  /// Of all actions there are.
+  static int GetMoveCountOfAll() { return FMoveCountOfAll; }
   void ParentChanged() override;
   int GetChildActionCount() const override;
   bool GetHasChildActions() const override;
@@ -197,6 +199,7 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
 
   mutable int FLastFound = 0;  // the place of a child
   std::atomic<int> FMoveCount = 0;
+  static inline std::atomic<int> FMoveCountOfAll = 0;
   TWeakReference<IKWAction> FParent;
   std::vector<Ref<IKWAction>> FChildren;
 };

@@ -68,7 +68,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
     bool IsKept() const;
 
     Ref<IKWAction> Action, Parent, Follower;
-    int MoveCount, FollowerMoveCount;
+    int MoveCount;
     bool IsEnabled;
   };
   class TEngine;
@@ -122,6 +122,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   TActionWindow FWindow;
   Ref<IKWAction> FNextAction;
   std::vector<TPlace> FPlaces;  // of all around the next action, and of that; people edit meanwhile
+  int FCheckedMoveCount = 0;    // of all actions, when the places were last checked
   /// Others hold it to read the target and the next action, and the run to change them.
   mutable std::mutex FPlaceLock;
   Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one
