@@ -147,6 +147,7 @@ static void Require(bool isPrepared) {
 void TKWFileSetObject::Publish(TFound& found) {
   FTotalSize = found.TotalSize;
   FFound = std::make_shared<const TFoundFiles>(std::move(found.Files));
+  FHasSearched = true;
 }
 
 void TKWFileSetObject::RefreshFileSet(IKWActionInternal* action) {

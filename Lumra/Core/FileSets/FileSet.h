@@ -21,7 +21,10 @@ class TKWFileSetObject : public TProjectObject, public virtual IKWFileSet {
 
   String Get_Category() const override { return String(FileSetCategory); }
   /// Forgets the files, but not their total size.
-  void Reset() override { FFound = std::make_shared<const TFoundFiles>(); }
+  void Reset() override {
+    FFound = std::make_shared<const TFoundFiles>();
+    FHasSearched = false;
+  }
 
   String GetBaseDirectory() const override { return FBaseDirectory; }
   void SetBaseDirectory(const String& directory) override;
@@ -54,6 +57,7 @@ class TKWFileSetObject : public TProjectObject, public virtual IKWFileSet {
   String GetFileName(int index) const override;
   std::vector<String> GetFileList() const override;
   std::shared_ptr<const TFoundFiles> GetFoundFiles() const override { return FFound; }
+  bool HasSearched() const override { return FHasSearched; }
   std::unordered_set<std::string> FindKept(const TFoundFile& folder) const override;
   int64_t GetTotalSize() const override { return FTotalSize; }
   String GetFileListAsString() const override {
@@ -101,6 +105,7 @@ class TKWFileSetObject : public TProjectObject, public virtual IKWFileSet {
   TGuarded<TFileSetSepType> FOutputSeparator = TFileSetSepType::spComma;
   TGuarded<std::shared_ptr<const TFoundFiles>> FFound = std::make_shared<const TFoundFiles>();
   std::atomic<int64_t> FTotalSize = 0;
+  std::atomic<bool> FHasSearched = false;
 };
 
 /// As command lines read it: a double quote within is "\\\"", a single one "'\\''".

@@ -130,6 +130,8 @@ class IKWFileSet : public virtual IProjectObject {
   virtual std::vector<String> GetFileList() const = 0;
   /// As the last search found them; they never change.
   virtual std::shared_ptr<const TFoundFiles> GetFoundFiles() const = 0;
+  /// Whether there was a search since the last reset. Else there are no files yet.
+  virtual bool HasSearched() const = 0;
   /// The real paths of what has to stay when a found folder goes, as the set excludes or filters it
   /// out: that folder itself, or what is in it at any depth.
   virtual std::unordered_set<std::string> FindKept(const TFoundFile& folder) const = 0;

@@ -461,6 +461,7 @@ class TTestFileSet : public TWeakReferencedObject, public virtual IKWFileSet {
   String GetFileName(int index) const override { return Files.at(index); }
   std::vector<String> GetFileList() const override { return Files; }
   std::shared_ptr<const TFoundFiles> GetFoundFiles() const override { return nullptr; }
+  bool HasSearched() const override { return true; }
   std::unordered_set<std::string> FindKept(const TFoundFile&) const override { return {}; }
   int64_t GetTotalSize() const override { return 0; }
   String GetFileListAsString() const override { return {}; }

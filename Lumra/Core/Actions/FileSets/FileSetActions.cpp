@@ -19,7 +19,13 @@ String TFileSetBaseAction::GetFormattedDescription() const {
 bool TFileSetBaseAction::Execute() {
   return UseObject(u"File set", FFileSetName, FileSetCategory, [this](IKWFileSet& set) {
     LogInfo(u"Using FileSet: " + FFileSetName);
-    return DoFileSetOperation(set);
+    const bool hasSucceeded = DoFileSetOperation(set);
+    if (!set.HasSearched()) {
+      LogWarning(u"The file set " + FFileSetName +
+                 u" has no files, as this run has not defined it. Is its \"FileSet define\" "
+                 u"disabled, or does it come later?");
+    }
+    return hasSucceeded;
   });
 }
 

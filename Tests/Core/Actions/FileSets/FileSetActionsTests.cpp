@@ -101,6 +101,17 @@ TEST_F(FileSetActions, FailWithTheirReason) {
   }
 }
 
+TEST_F(FileSetActions, WarnOfASetThatTheRunHasNotDefined) {
+  const String warning =
+      u"W The file set Src has no files, as this run has not defined it. Is its \"FileSet define\" "
+      u"disabled, or does it come later?";
+  LoadWithFiles(u"*.txt", Do(u"deletefiles"), u"enabled = false; ");
+  EXPECT_EQ(Run().back(), warning);
+  EXPECT_TRUE(FileExists(D + u"/a.txt"));
+  LoadWithFiles(u"*.txt", Do(u"refresh") + Do(u"deletefiles"), u"enabled = false; ");
+  EXPECT_EQ(Run().back(), u"S Deleted 2 files.");
+}
+
 TEST_F(FileSetActions, PurgeFoldersButNotWhatLinksLeadTo) {
   CreateFolder(D + u"/x/y");
   CreateFolder(GetPath(u"kept"));
