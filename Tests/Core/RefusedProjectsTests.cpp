@@ -46,6 +46,8 @@ TEST_F(RefusedProject, HasSomethingTwice) {
        u"Line 11: Another one below takes its place : variable"},
       {u"", u"target; begin; name = Other; targetid = T1; end; ",
        u"Line 11: Two targets have the targetid T1 : Default and Other"},
+      {u"", twice(u"target; begin; name = Deploy; end; "),
+       u"Line 15: Two targets are named Deploy"},
   };
   for (const auto& [actions, others, complaint] : cases) {
     Told.clear();

@@ -16,7 +16,7 @@ void TTarget::Describe(TDescription<TTarget, TSerializableObject>& info) {
   info.OldClassName = u"TKWActionList";
   info.Published(u"UniqueID", &T::FTargetID).IsStored = false;  // in old files
   info.Published(u"TargetID", &T::FTargetID);
-  info.Published(u"Name", &T::FName);
+  info.Published(u"Name", &T::GetListName, &T::SetListName);
 }
 
 void TTarget::Create() {

@@ -50,6 +50,8 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
                     target->GetListName()));
   }
   if (!SameText(target->GetListName(), StartName)) {
+    const String name = target->GetListName();
+    if (GetListByName(name)) Complain(u"Two targets are named " + name);
     return Take(target, std::numeric_limits<int>::max());
   }
   if (const auto former = GetStartActionList()) {
@@ -112,6 +114,7 @@ void TTargetCollection::Add(const Ref<ITarget>& target) {
 }
 
 void TTargetCollection::Insert(const Ref<ITarget>& target, int index) {
+  RemoveActionList(*target);  // if it stands elsewhere among them
   // Else those who call another target would get this one.
   if (GetListByTargetID(target->GetTargetID().ToText())) target->GenerateNewID();
   String name = target->GetListName();

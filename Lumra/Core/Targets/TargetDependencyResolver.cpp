@@ -20,7 +20,8 @@ class TResolver {
       const auto other = FTargets.GetListByTargetID(id);
       if (!other) {
         throw EDependencyNotFound(
-            Format(u"Target [%s] not found in Target Collection provided", id));
+            Format(u"Target [%s] not found in Target Collection provided, but [%s] depends on it",
+                   id, target.GetListName()));
       }
       const auto known = FIsDone.find(other->GetTargetID().ToText());
       if (known != FIsDone.end() && !known->second) {

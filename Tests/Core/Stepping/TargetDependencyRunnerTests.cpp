@@ -88,7 +88,7 @@ TEST_F(TargetDependencyRunner, RunsWhatATargetWithoutActionsDependsOn) {
 TEST_F(TargetDependencyRunner, FailsTheCallerOfATargetThatDependsOnAMissingOne) {
   AddTargetThatDependsOn(u"Main", {u"Gone"});
   EXPECT_THAT(RunMain(), ElementsAre(u"E Error running Target : Target [Gone] not found in Target "
-                                     u"Collection provided"));
+                                     u"Collection provided, but [Main] depends on it"));
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
 }
 
@@ -141,7 +141,8 @@ TEST_F(TargetDependencyRunner, ResolvesSharedTargetsOnce) {
   EXPECT_TRUE(T::TargetHasCircularDependencies(*targets[0], all));
   last->GetDependencies()->GetItem(0)->SetTargetID(u"Z");
   EXPECT_EQ(MessageOf([&] { T::ResolveDependenciesFor(*targets[0], all); }),
-            u"EDependencyNotFound: Target [Z] not found in Target Collection provided");
+            u"EDependencyNotFound: Target [Z] not found in Target Collection provided, but [T40] "
+            u"depends on it");
 }
 
 TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {

@@ -41,7 +41,7 @@ TEST_F(TargetCollection, PutsTheDefaultTargetOfAFileFirst) {
   };
   EXPECT_EQ(load(u""), u"Default!");
   EXPECT_EQ(load(u"B"), u"Default!, Build");
-  EXPECT_EQ(load(u"BdB"), u"default!, Build, Build");
+  EXPECT_EQ(load(u"Bd"), u"default!, Build");
   EXPECT_EQ(load(u"DBd"), u"default!, Build");  // the later one stays
 
   New<TKWAction>()->SetParent(Targets->GetStartActionList()->GetRootAction());
@@ -63,6 +63,13 @@ TEST_F(TargetCollection, AddsInsertsMovesAndRemoves) {
   last->SetListName(u"Last");
   Targets->Insert(last, 99);
   EXPECT_EQ(NamesOf(*Targets), u"Tests, Default!, Build, Last");
+  const String id = last->GetTargetID();
+  Targets->Insert(last, 3);  // it stays the same one
+  EXPECT_EQ(NamesOf(*Targets), u"Tests, Default!, Build, Last");
+  EXPECT_EQ(last->GetTargetID(), id);
+  const TPropertyInfo& name = *ClassInfoOf<TTarget>().Properties.Find(u"Name");
+  EXPECT_EQ(MessageOf([&] { SetPropAsString(*last, name, u"build"); }),
+            u"Exception: Target : [build] already exists");
   Targets->Swap(0, 1);
   Targets->RemoveActionList(*build);
   Targets->RemoveActionList(*build);
