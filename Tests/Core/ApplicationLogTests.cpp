@@ -205,6 +205,28 @@ TEST_F(ApplicationLog, MakesAPage) {
   }
 }
 
+TEST_F(ApplicationLog, ShowsLinesForWhatTheyAreAndMarksTheFirstError) {
+  String lines = u"first\r\n\r\n  last";
+  for (int i = 0; i < 60; ++i) lines = u"more\n" + lines;
+  TFileWriter::SaveToFile(
+      GetPath(u"o.xml"),
+      u"<kw6log><action name='Compile' instanceid='1' status='6' statusText='Error'><message "
+      u"status='0'>" +
+          lines +
+          u"</message><messagegroup title='Unit'><message status='2'>old</message>"
+          u"<message status='0'>a.c: Error: no\nb.c: error: no\n      </message></messagegroup>"
+          u"</action></kw6log>",
+      false, TEncoding::UTF8);
+  TransformLog(GetPath(u"o.xml"), {GetPath(u"o.html"), TExportFormat::efHTML}, {}, nullptr);
+  const std::string page = ToUtf8(TFileReader::LoadFromFile(GetPath(u"o.html")).Text);
+  EXPECT_THAT(page,
+              testing::ContainsRegex("<code style=\"--lines:17\">(<span>more\n</span>){10}"
+                                     "<span>first\n</span><span>\n</span><span>  last\n</span>"
+                                     "<span class=\"t\">Unit\n</span><span class=\"w\">old\n</span>"
+                                     "<span class=\"e\" id=\"([^\"]+)\">a.c: Error: no\n</span>"
+                                     "<span class=\"e\">b.c: error: no\n</span></code>"));
+}
+
 TEST_F(ApplicationLog, ShowsTheCauseAndNoErrorThatWasHandled) {
   Load(Write(
       u"demo.kwp8",
