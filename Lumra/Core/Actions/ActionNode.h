@@ -52,6 +52,9 @@ class TActionNode : public TSerializableObject, public virtual IKWAction {
   String GetEffectiveLockID() const override;
 
   // The tree.
+  /// Who gives an action another place, or links what depends on that, does it under this lock: a
+  /// group that lends its children to branches comes upon people who move them.
+  static TCriticalSection& PlacesLock();
   Ref<IKWAction> GetParent() const override;
   void SetParent(const Ref<IKWAction>& parent) override;
   void InternalSetParent(const Ref<IKWAction>& parent) override;

@@ -15,6 +15,7 @@ void TRootAction::SetVariableNameSpace(const Ref<IVariableNameSpace>& variables)
 }
 
 void TRootAction::RemoveChildAction(const IKWAction& child) {
+  const std::lock_guard lock(PlacesLock());
   const bool isTaken = child.GetParent() == Ref<IKWAction>(this);
   TKWAction::RemoveChildAction(child);
   const auto lender = isTaken ? FLender.Data() : nullptr;

@@ -23,15 +23,13 @@ void TGroupAction::AddChildObject(const Ref<ISerializable>& child) {
 }
 
 const Ref<TVariableNamespace>& TGroupAction::GetNamespace() const {
-  static std::mutex lock;
-  if (!FHasNamespace) {
-    const auto variables = New<TVariableNamespace>();
-    variables->SetName(u"Local");
-    variables->SetParentNamespace(GetNamespaceOfParent());
-    const std::lock_guard guard(lock);
-    if (!FVariables) FVariables = variables;  // else another thread was faster
-    FHasNamespace = true;
-  }
+  if (FHasNamespace) return FVariables;
+  const std::lock_guard lock(PlacesLock());
+  if (FHasNamespace) return FVariables;  // another thread was faster
+  FVariables = New<TVariableNamespace>();
+  FVariables->SetName(u"Local");
+  FVariables->SetParentNamespace(GetNamespaceOfParent());
+  FHasNamespace = true;
   return FVariables;
 }
 
@@ -41,6 +39,7 @@ Ref<IVariableNameSpace> TGroupAction::GetNamespaceOfParent() const {
 }
 
 void TGroupAction::UpdateNamespaceParent() {
+  const std::lock_guard lock(PlacesLock());
   if (FHasNamespace) FVariables->SetParentNamespace(GetNamespaceOfParent());
 }
 

@@ -74,6 +74,7 @@ class TKWParallelGroupAction::TBranch {
   ~TBranch() {
     if (!Thread->GetFinished()) Thread->StopSignalled();
     Thread->WaitFor();
+    const std::lock_guard lock(PlacesLock());
     const auto root = FTarget->GetRootAction();
     // People may have taken it away meanwhile.
     const bool isKept = FGroup.IsChildAction(*FAction) && FAction->GetParent() == root;
@@ -174,20 +175,20 @@ void TKWParallelGroupAction::RunBranches() {
   const size_t limit = FLimitThreads ? size_t(std::max(FMaxThreads, 2)) : actions.size();
   const auto isAtWork = [](const auto& branch) { return !branch->Thread->GetFinished(); };
   const auto mustEnd = [&] { return IsStopSignalled() || GetTerminated(); };
+  size_t next = 0;
   std::unique_lock lock(FBranchLock);
   while (!mustEnd()) {
-    const size_t started = FBranches.size();
     const size_t running = std::ranges::count_if(FBranches, isAtWork);
-    if (started == actions.size() && running == 0) return;
+    if (next == actions.size() && running == 0) return;
     // Those that run must find open files for their scripts and programs.
     const bool isFull = running >= limit || (running > 0 && CountFreeDescriptors() < 128);
-    if (started == actions.size() || isFull) {
+    if (next == actions.size() || isFull) {
       FWakeUp.wait(lock);
       continue;
     }
     lock.unlock();
-    if (started > 0 && FThreadStartDelayMs > 0) Sleep(FThreadStartDelayMs);
-    if (!mustEnd()) StartBranch(actions[started]);
+    if (next > 0 && FThreadStartDelayMs > 0) Sleep(FThreadStartDelayMs);
+    if (!mustEnd()) StartBranch(actions[next++]);
     lock.lock();
   }
   lock.unlock();
@@ -195,7 +196,13 @@ void TKWParallelGroupAction::RunBranches() {
 }
 
 void TKWParallelGroupAction::StartBranch(const Ref<IKWAction>& action) {
-  auto branch = std::make_unique<TBranch>(*this, action);
+  std::unique_ptr<TBranch> branch;
+  {
+    const std::lock_guard lock(PlacesLock());
+    // People may have taken it away since the group has begun.
+    if (action->GetParent() != Ref<IKWAction>(this)) return;
+    branch = std::make_unique<TBranch>(*this, action);
+  }
   const auto thread = branch->Thread;
   {
     const std::lock_guard lock(FBranchLock);
