@@ -133,7 +133,7 @@ class TKWAction : public TActionNode {
   void RunScript(IKWActionScript& script, const TScriptValues& values);
 
   // The run.
-  void StartAction(const Ref<IKWActionContext>& context) override;
+  bool StartAction(const Ref<IKWActionContext>& context) override;
   bool DoExecute() override;
   void EndAction(bool result) override;
   Ref<IKWActionContext> GetActionContext() const override;

@@ -13,9 +13,10 @@ namespace Lumra {
 
 using enum TKWActionStatus;
 
-void TKWAction::StartAction(const Ref<IKWActionContext>& context) {
+bool TKWAction::StartAction(const Ref<IKWActionContext>& context) {
   {
     const std::lock_guard lock(FLock);
+    if (FContext) return false;
     FContext = context;
   }
   FStopSignalled = false;
@@ -23,6 +24,7 @@ void TKWAction::StartAction(const Ref<IKWActionContext>& context) {
   SetRunCount(GetRunCount() + 1);
   ResetMonitors();
   TellSecrets();
+  return true;
 }
 
 void TKWAction::EndAction(bool) {

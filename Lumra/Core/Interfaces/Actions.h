@@ -188,7 +188,8 @@ class IKWAction : public virtual ISerializable,
   virtual void ClearBreakPoint() = 0;
 
   // The run, on the thread of the runner.
-  virtual void StartAction(const Ref<IKWActionContext>& context) = 0;
+  /// False while it is at work in another run, from which people have moved it.
+  virtual bool StartAction(const Ref<IKWActionContext>& context) = 0;
   virtual bool DoExecute() = 0;
   virtual void EndAction(bool result) = 0;
   virtual Ref<IKWActionContext> GetActionContext() const = 0;

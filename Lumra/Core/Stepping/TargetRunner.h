@@ -54,6 +54,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   struct TStep {
     const Ref<IKWAction> Action;
     const TKWActionType Type = Action->GetActionType();
+    /// Another run is at work with the action.
+    bool IsElsewhere = false;
     /// The action is not to run.
     bool Skip = false;
     /// It has done its work.
@@ -92,6 +94,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void JudgeResult(TStep& step);
   void FailAction(IKWAction& action);
   void EndStep(const TStep& step);
+  void GiveUp(IKWAction& action);
   void CloseParentsOf(const Ref<IKWAction>& next);
 
   // The way on.
@@ -99,6 +102,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void EnterPlace(const Ref<IKWAction>& action);
   /// False, with a message, if an editor has moved or removed what is at work or comes next.
   bool CheckPlaces();
+  /// That the run cannot go on, since people have moved an action.
+  void TellOfEdit(const IKWAction& action, StringView reason);
   bool WasDisabled() const;
   void MoveTo(const Ref<IKWAction>& action);
   void EnterBlock(const Ref<IKWAction>& action);

@@ -18,7 +18,7 @@ bool TTargetRunner::StepAction(Ref<IKWAction> action) {
   } catch (...) {
     error = std::current_exception();
   }
-  EndStep(step);
+  step.IsElsewhere ? GiveUp(*action) : EndStep(step);
   if (error) std::rethrow_exception(error);
   return step.Result;
 }
@@ -35,7 +35,8 @@ void TTargetRunner::RunStep(TStep& step) {
   if (const auto scripted = Supports<IKWScriptBasedAction>(step.Action)) {
     scripted->SetScriptDebuggerEnable(FCall.EnableScriptDebugger);
   }
-  action.StartAction(this);
+  step.IsElsewhere = !action.StartAction(this);
+  if (step.IsElsewhere) return;
   SendActionStartMessage(action);
   if (error) {
     FailAction(action);
@@ -114,6 +115,13 @@ void TTargetRunner::FailAction(IKWAction& action) {
   action.SetActionStatus(bsError);
   FErrorActionID = action.GetObjectID();
   FErrorActionInstance = action.GetRunCount();
+}
+
+/// Of an action that is at work elsewhere nothing can be told but that.
+void TTargetRunner::GiveUp(IKWAction& action) {
+  TellOfEdit(action, u"is still at work in the run that it was taken from");
+  FCallStack.pop_back();
+  FState->SetCurrentAction(nullptr);
 }
 
 void TTargetRunner::EndStep(const TStep& step) {

@@ -256,7 +256,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   void AssignBreakPoint(const Ref<IActionBreakPoint>&) override {}
   void CloneBreakPoint(const IActionBreakPoint&) override {}
   void ClearBreakPoint() override {}
-  void StartAction(const Ref<IKWActionContext>&) override {}
+  bool StartAction(const Ref<IKWActionContext>&) override { return true; }
   bool DoExecute() override { return {}; }
   void EndAction(bool) override {}
   Ref<IKWActionContext> GetActionContext() const override { return {}; }

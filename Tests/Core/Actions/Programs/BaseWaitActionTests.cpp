@@ -71,6 +71,7 @@ TEST_F(WaitActions, HaveALimitOfTime) {
     };
     action->StartAction(Context);
     EXPECT_EQ(action->DoExecute(), isOK);
+    action->EndAction(isOK);
   }
 }
 
