@@ -8,25 +8,25 @@ namespace Lumra {
 
 Ref<IActionBreakPoint> TActionBreakPoint::Clone() const {
   const auto copy = New<TActionBreakPoint>();
-  copy->FEnabled = FEnabled;
+  copy->FEnabled = GetEnabled();
   copy->FCondition = FCondition;
   copy->FConditionLang = FConditionLang;
-  copy->FPassCount = FPassCount;
-  copy->FHitCount = FHitCount;
+  copy->FPassCount = GetPassCount();
+  copy->FHitCount = FHitCount.load();
   return copy;
 }
 
 bool TActionBreakPoint::Evaluate(IKWAction& action) {
   ++FHitCount;
   // The condition runs even where it does not count, since scripts can do more than answer.
-  const bool holds = Trim(FCondition).empty() || EvaluateCondition(action);
+  const bool holds = Trim(GetCondition()).empty() || EvaluateCondition(action);
   return FPassCount ? FHitCount >= FPassCount : holds;
 }
 
 bool TActionBreakPoint::EvaluateCondition(IKWAction& action) const {
-  const TPooledScriptEngine engine(ScriptEngines(), FConditionLang, &action);
+  const TPooledScriptEngine engine(ScriptEngines(), GetConditionLang(), &action);
   engine->SetDisableDebugger(true);
-  return engine->EvaluateScript(FCondition);
+  return engine->EvaluateScript(GetCondition());
 }
 
 Ref<IActionBreakPoint> TActionBreakPointList::GetByIndex(int index) const {

@@ -76,7 +76,7 @@ bool TKWActionOutputMonitor::HasFailed() const {
 }
 
 Ref<IRegularExpression> TKWActionOutputMonitor::GetExpression(IKWAction& action) const {
-  String pattern = action.ExpandExpression(FMatchString, true);
+  String pattern = action.ExpandExpression(GetMatchString(), true);
   if (FMatchMode != TMonitorMatchMode::mmRegex) {
     pattern = RegEx::Escape(pattern, FMatchMode == TMonitorMatchMode::mmWildcard);
     if (FWholeWords) pattern = u"\\b" + pattern + u"\\b";
@@ -148,7 +148,7 @@ void TKWActionOutputMonitor::KeepMatches(const IKWAction& action,
   }
   if (FBehaviour >= mbFirstMatchToVariable && FBehaviour <= mbAllMatchesToVariable) {
     for (const String& text : texts) {
-      KeepLineHiddenFor(action.GetVariableNameSpace(), FVariableName, true, text);
+      KeepLineHiddenFor(action.GetVariableNameSpace(), GetVariableName(), true, text);
     }
   }
   const std::lock_guard lock(FLock);
@@ -187,21 +187,21 @@ bool TKWActionOutputMonitor::GetResult(bool result, IKWAction& action) {
                     *findings.Error);
     return false;
   }
-  const TVerdict& verdict = Verdicts[int(FBehaviour)];
+  const TVerdict& verdict = Verdicts[int(GetBehaviour())];
   const TCondition condition = findings.MatchCount > 0 ? Found : NotFound;
   if (verdict.Condition != Always && verdict.Condition != condition) return result;
   const bool setsVariable = verdict.Tag == Information;
-  if (setsVariable && !action.IsVariableDefined(FVariableName)) {
-    action.LogWarning(u"Output Monitor : Variable not defined : " + FVariableName);
+  if (setsVariable && !action.IsVariableDefined(GetVariableName())) {
+    action.LogWarning(u"Output Monitor : Variable not defined : " + GetVariableName());
     return result;
   }
   const bool hasTerminated = FBehaviour == mbTerminateIfFound && !FTerminateFailed;
-  action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, FMatchString, FVariableName,
-                            findings.MatchCount),
+  action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, GetMatchString(),
+                            GetVariableName(), findings.MatchCount),
                      verdict.Tag);
   if (!setsVariable) return verdict.Tag == Success;
   const bool isCount = FBehaviour == mbMatchCountToVariable;
-  action.SetVariable(FVariableName,
+  action.SetVariable(GetVariableName(),
                      isCount ? Variant(findings.MatchCount) : Variant(findings.MatchedOutput));
   return result;
 }

@@ -175,7 +175,7 @@ void TTarget::Clear() { FRootAction->RemoveChildren(); }
 Ref<ITarget> TTarget::Clone(const Ref<ISerializable>& root,
                             const Ref<IVariableNameSpace>& variables) const {
   const Ref<ISerializable> newRoot = root ? root : FRootAction->GetRootObject();
-  if (!newRoot) throw Exception(u"Target [" + FName + u"] belongs to no project");
+  if (!newRoot) throw Exception(u"Target [" + FName.Get() + u"] belongs to no project");
   const auto clone = New<TTarget>();
   if (Supports<IKWProjectProxy>(newRoot)) clone->FProxy = newRoot;
   clone->FTargetID = FTargetID;

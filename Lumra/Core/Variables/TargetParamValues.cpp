@@ -16,7 +16,7 @@ void TTargetParamValueList::Describe(
 }
 
 void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& value : FList) proc(Supports<ISerializable>(value));
+  for (const auto& value : ToList()) proc(Supports<ISerializable>(value));
 }
 
 void TTargetParamValueList::AddChildObject(const Ref<ISerializable>& child) {
@@ -24,7 +24,14 @@ void TTargetParamValueList::AddChildObject(const Ref<ISerializable>& child) {
 }
 
 Ref<ITargetParamValue> TTargetParamValueList::GetParameterValueItem(int index) const {
-  return FList[CheckIndex(index, FList.size())];
+  const auto list = ToList();
+  return list[CheckIndex(index, list.size())];
+}
+
+void TTargetParamValueList::Add(const Ref<ITargetParamValue>& value) {
+  auto list = ToList();
+  list.push_back(value);
+  FList = std::move(list);
 }
 
 void TTargetParamValueList::AddParamValue(const String& name, const String& value) {
@@ -35,15 +42,19 @@ void TTargetParamValueList::AddParamValue(const String& name, const String& valu
 }
 
 void TTargetParamValueList::Remove(const ITargetParamValue& value) {
+  auto list = ToList();
   const auto isValue = [&](const auto& item) { return item.Get() == &value; };
-  const auto place = std::find_if(FList.begin(), FList.end(), isValue);
-  if (place != FList.end()) FList.erase(place);
+  const auto place = std::find_if(list.begin(), list.end(), isValue);
+  if (place == list.end()) return;
+  list.erase(place);
+  FList = std::move(list);
 }
 
 int TTargetParamValueList::IndexOfName(StringView name) const {
+  const auto list = ToList();
   const auto hasName = [&](const auto& item) { return item->GetVariableName() == name; };
-  const auto place = std::find_if(FList.begin(), FList.end(), hasName);
-  return place == FList.end() ? -1 : int(place - FList.begin());
+  const auto place = std::find_if(list.begin(), list.end(), hasName);
+  return place == list.end() ? -1 : int(place - list.begin());
 }
 
 }  // namespace Lumra

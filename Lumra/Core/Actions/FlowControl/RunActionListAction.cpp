@@ -48,27 +48,31 @@ void TRunActionListAction::Loaded() {
 }
 
 const Ref<ITargetParamValueList>& TRunActionListAction::GetTargetParamValueList() const {
+  const std::lock_guard lock(FValuesLock);
   const TStringList* lines = FLines.TakeChanged();
   if (!lines) return FParamValues;
   const auto former = FParamValues->ToList();
-  FParamValues->Clear();
+  const auto values = New<TTargetParamValueList>();
   for (int i = 0; i < lines->GetCount(); ++i) {
     const String name = lines->GetName(i);
-    FParamValues->AddParamValue(name, RestoreLineBreaks(lines->GetValue(name)));
+    values->AddParamValue(name, RestoreLineBreaks(lines->GetValue(name)));
     // The lines do not tell where the result goes.
     const auto known = std::ranges::find_if(
         former, [&](const auto& value) { return SameText(value->GetVariableName(), name); });
     if (known == former.end()) continue;
-    FParamValues->GetParameterValueItem(i)->SetOutVariableName((*known)->GetOutVariableName());
+    values->GetParameterValueItem(i)->SetOutVariableName((*known)->GetOutVariableName());
   }
+  FParamValues->Apply(*values);  // at once, since a run may read them now
   return FParamValues;
 }
 
 Ref<TStringList> TRunActionListAction::GetParameters() const {
+  const std::lock_guard lock(FValuesLock);
   return FLines.Show(GetTargetParamValueList()->ToList(), &ITargetParamValue::GetVariableName);
 }
 
 void TRunActionListAction::SetParameters(const Ref<TStringList>& lines) {
+  const std::lock_guard lock(FValuesLock);
   GetParameters()->SetText(lines ? lines->GetText() : String());
 }
 
@@ -76,7 +80,7 @@ Ref<ITarget> TRunActionListAction::FindTarget() const {
   const auto context = GetActionContext();
   auto project = GetProject();
   if (!project && context) project = context->GetProject();
-  return project ? project->GetActionLists()->GetListByTargetID(FActionListID) : nullptr;
+  return project ? project->GetActionLists()->GetListByTargetID(FActionListID.Get()) : nullptr;
 }
 
 String TRunActionListAction::GetFormattedDescription() const {
@@ -117,9 +121,9 @@ void TRunActionListAction::RenameVariableReference(const TNameMap<String>& newNa
 }
 
 bool TRunActionListAction::Execute() {
-  if (FActionListID.empty()) throw EFailAction(u"No Target selected");
+  if (FActionListID.Get().empty()) throw EFailAction(u"No Target selected");
   const auto target = FindTarget();
-  if (!target) throw EFailAction(u"Target : " + FActionListID + u" not found in project!");
+  if (!target) throw EFailAction(u"Target : " + FActionListID.Get() + u" not found in project!");
   // One without actions may stand for those that it depends on.
   if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
     SendMessage(u"Target Has No Actions",
