@@ -119,7 +119,7 @@ inline void TellSeedAndDie(int signal) {
 }
 
 /// Some trials that are always the same; with "--seconds N" new ones for so long, with "--seed N"
-/// that one again. Gives the exit status.
+/// that one again, with both that one and those after it. Gives the exit status.
 inline int RunTrials(int count, char** arguments, uint64_t usual, const TTrial& trial) {
   std::optional<uint64_t> seed;
   long seconds = 0;
@@ -131,7 +131,7 @@ inline int RunTrials(int count, char** arguments, uint64_t usual, const TTrial& 
   const time_t end = std::time(nullptr) + seconds;
   for (const int signal : {SIGABRT, SIGSEGV, SIGALRM}) std::signal(signal, TellSeedAndDie);
   bool hasFailed = false;
-  for (uint64_t i = 0; seed ? i < 1 : seconds ? std::time(nullptr) < end : i <= usual; ++i) {
+  for (uint64_t i = 0; seconds ? std::time(nullptr) < end : i <= (seed ? 0 : usual); ++i) {
     SeedUnderWay = "--seed " + std::to_string(first + i) + ": no end, or a sudden one\n";
     alarm(60);
     TChoices choices(first + i);

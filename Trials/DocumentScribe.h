@@ -329,8 +329,8 @@ class TScribe {
       return false;
     if (StringView(u",[]{}#&*!|>'\"%@`").find(text[0]) != StringView::npos) return false;
     if (StringView(u"-?:").find(text[0]) != StringView::npos) return false;
-    // With these any text is a number to this library.
-    for (const StringView prefix : {u"0b", u"0o", u"0x"}) {
+    // With these any text is a number or a date to this library.
+    for (const StringView prefix : {u"0b", u"0o", u"0x", u"2024-01-15T10:20:"}) {
       if (text.starts_with(prefix)) return false;
     }
     if (text.starts_with(u"...") || text.ends_with(u':')) return false;

@@ -322,9 +322,7 @@ class TEditor {
     }
   }
 
-  ~TEditor() {
-    for (TDocument& document : FDocuments) Stop(document);
-  }
+  ~TEditor() { StopAll(); }
 
   /// Tells what it has done, if anything.
   String Edit() {
@@ -473,6 +471,11 @@ class TEditor {
   }
   void Stop(TDocument& document) {
     if (const auto run = std::exchange(document.Run, nullptr)) run->Stop();
+  }
+  /// For properties that only one kind of action has. The other project may be at work with the
+  /// action, if that comes from there.
+  void StopAll() {
+    for (TDocument& document : FDocuments) Stop(document);
   }
 
   String AddAction() {
@@ -1113,6 +1116,8 @@ class TEditor {
     if (property.Name == u"ActionLogTitle" && !value.empty()) value = u"Title " + value;
     const String text =
         Format(u"set %s of %s to %s", property.Name, FDocument->Describe(path), Show(value));
+    const bool isOwn = IsAction(node) && !ClassInfoOf<TKWAction>().Properties.Find(property.Name);
+    if (isOwn && node.Kind != u"action.target.execute") StopAll();
     SetProperty(*object, property.Name, value);
     String& expected = node.Values[String(property.Name)];
     // The numbers of files follow those of the assembly.
