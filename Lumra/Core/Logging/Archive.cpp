@@ -114,8 +114,10 @@ void TKWLogArchive::RecoverFromBrokenLogFile(const std::exception& error) {
   const String name(ExtractFileName(GetFileName()));
   String report = u"An error occurred while running : " +
                   FastReplace(FromUtf8(error.what()), LineBreak, u" ") + String(LineBreak);
-  report += isDamaged ? u"The log file " + name + u" is corrupt."
-                      : u"The log file " + name + u" has nothing of what follows in this build.";
+  report += u"The log file " + name +
+            (isDamaged       ? u" is corrupt."
+             : FBuildRunning ? u" has nothing of what follows in this build."
+                             : u" lacks the last messages of this build.");
   if (const String trace = GetStackTrace(true); !trace.empty()) {
     report += Format(u"%sStack trace :%s%s", LineBreak, LineBreak, trace);
   }

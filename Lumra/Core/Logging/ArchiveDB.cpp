@@ -65,20 +65,22 @@ void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
 void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuilds,
                                    StringView reasonOfLoss) {
   if (!FBuild) return;
-  const auto build = std::exchange(FBuild, nullptr);
   const auto lock = FDatabase->Lock();
   try {
     RaiseCommitError();
     BeginChanges();
-    build->EndBuild(message, reasonOfLoss);
+    FBuild->EndBuild(message, reasonOfLoss);
     MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
         ORDER BY LogID DESC LIMIT ?))",
                   {maxBuilds});
     FDatabase->Commit();
+    FBuild = nullptr;
   } catch (const EDatabaseError& error) {
     // A full disk has room again without the rows that it could not take.
     if (FDatabase->IsInTransaction()) FDatabase->Execute("ROLLBACK");
-    build->EndBuild(message, reasonOfLoss.empty() ? error.GetMessage() : reasonOfLoss);
+    FBuild->EndBuild(message, reasonOfLoss.empty() ? error.GetMessage() : reasonOfLoss);
+    FBuild = nullptr;
+    if (reasonOfLoss.empty()) throw;  // nobody knows yet
   }
 }
 

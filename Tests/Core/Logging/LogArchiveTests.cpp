@@ -466,7 +466,7 @@ TEST_F(LogArchive, TellsWhatItLacks) {
       const TFullDisk disk(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) + 30000);
       if (isAtEnd) {
         for (int i = 0; i < 90; ++i) Tell(u"Compile", String(30000, u'x'));
-        EndBuild();
+        EXPECT_THROW(EndBuild(), EDatabaseError);
       } else {
         EXPECT_THROW(tellMuch(), EDatabaseError);
       }
