@@ -64,6 +64,7 @@ class TBuildScript : public TSerializableObject, public virtual IKWActionScript 
   void RemoveBreakPoint(int line) override;
   int GetBreakPointCount() const override { return int(Get(FBreakPoints).size()); }
   int GetBreakPoint(int index) const override;
+  std::vector<int> GetBreakPoints() const override { return Get(FBreakPoints); }
   void ClearBreakPoints() override { Set(FBreakPoints, {}); }
   String GetBreakPointsStore() const override;
   /// Leaves out what is no number.

@@ -56,6 +56,8 @@ class IKWActionScript : public virtual ISerializable {
   virtual void RemoveBreakPoint(int line) = 0;
   virtual int GetBreakPointCount() const = 0;
   virtual int GetBreakPoint(int index) const = 0;
+  /// For who must not miss one while others change them.
+  virtual std::vector<int> GetBreakPoints() const = 0;
   virtual void ClearBreakPoints() = 0;
   /// "5,12"
   virtual String GetBreakPointsStore() const = 0;

@@ -73,6 +73,7 @@ class TFakeScript : public TSerializableObject, public virtual IKWActionScript {
   void RemoveBreakPoint(int) override {}
   int GetBreakPointCount() const override { return int(FBreakPoints.size()); }
   int GetBreakPoint(int index) const override { return FBreakPoints.at(index); }
+  std::vector<int> GetBreakPoints() const override { return FBreakPoints; }
   void ClearBreakPoints() override {}
   String GetBreakPointsStore() const override { return {}; }
   void SetBreakPointsStore(const String&) override {}

@@ -90,9 +90,7 @@ void TKWBaseUserAction::Bind(const TCustomActionType& type) {
     if (!script) continue;
     script->SetScriptLanguage(kept->GetScriptLanguage());
     script->SetScript(kept->GetScript());
-    for (int i = 0; i < kept->GetBreakPointCount(); ++i) {
-      script->AddBreakPoint(kept->GetBreakPoint(i));
-    }
+    script->SetBreakPointsStore(kept->GetBreakPointsStore());
   }
 }
 

@@ -86,10 +86,8 @@ void TKWActiveScriptEngine::Prepare(std::vector<TScriptParameter> parameters) {
 
 void TKWActiveScriptEngine::SetBreakPoints(const IKWActionScript& script) {
   if (!HostMethods().ScriptBreakPointMethod || GetDisableDebugger()) return;
-  std::vector<int> lines;
-  for (int i = 0; i < script.GetBreakPointCount(); ++i) {
-    lines.push_back(script.GetBreakPoint(i) + HeaderLines);
-  }
+  std::vector<int> lines = script.GetBreakPoints();
+  for (int& line : lines) line += HeaderLines;
   FHost.SetBreakPoints(lines, [this, name = script.GetName()](int line) {
     HostMethods().ScriptBreakPointMethod(*GetAction(), name, line - HeaderLines);
   });
