@@ -36,16 +36,17 @@ void MapDrive(char16_t letter, StringView folder) {
 static bool HasDrive(StringView path) { return path.size() > 1 && path[1] == u':'; }
 
 /// "%KWPROJECTDIR%\out" means a folder, unless there is something that has such a name.
-static std::string WithSlashes(const std::string& path) {
+static std::string WithSlashes(StringView path) {
+  std::string real = ToSystem(path);
   struct stat status;
-  if (path.find('\\') == path.npos || lstat(path.c_str(), &status) == 0) return path;
-  const size_t end = path.find_last_of("/\\");
-  return WithSlashes(path.substr(0, end)) + "/" + path.substr(end + 1);
+  if (path.find(u'\\') == path.npos || lstat(real.c_str(), &status) == 0) return real;
+  const size_t end = path.find_last_of(u"/\\");
+  return WithSlashes(path.substr(0, end)) + "/" + ToSystem(path.substr(end + 1));
 }
 
 std::string RealPath(StringView path) {
   if (path.find(u'\0') != path.npos) return {};  // the system would read only what is before it
-  if (path.starts_with(u'/')) return WithSlashes(ToSystem(path));
+  if (path.starts_with(u'/')) return WithSlashes(path);
   if (path.starts_with(u"\\\\?\\")) path.remove_prefix(4);
   String real(path);
   std::replace(real.begin(), real.end(), u'\\', u'/');

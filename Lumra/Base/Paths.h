@@ -12,6 +12,12 @@ std::string RealPath(StringView path);
 /// The folder that stands for a drive; an empty one ends that.
 void MapDrive(char16_t letter, StringView folder);
 
+/// A backslash in the name of a file that is there, where others separate folders.
+constexpr char16_t OwnBackslash = u'\xDC5C';
+/// What people read where a name has such a backslash, or a byte that FromSystem has kept: that is
+/// a letter of the ANSI set. Other characters stay.
+char16_t ToReadable(char16_t c);
+
 /// The separator of a path's own kind.
 char16_t PathDelimiter(StringView path);
 /// The name in the folder, with one separator between them.

@@ -30,6 +30,15 @@ using enum TVariableScope;
 static constexpr StringView OfProject[] = {u"KWPROJECTDIR", u"KWPROJECT", u"KWPROJECTFILENAME",
                                            u"KWPROJECTFILE", u"KWPROJECTEXT"};
 
+/// What is beside a project has its name with another end. A backslash in that must not begin to
+/// separate folders, only because there is no such file yet.
+static String WholePath(const String& fileName) {
+  String path = TPathUtils::ExpandRelativePath(fileName, {});
+  if (!path.starts_with(u'/')) return path;
+  std::replace(path.begin() + path.rfind(u'/'), path.end(), u'\\', OwnBackslash);
+  return path;
+}
+
 static String FolderOf(const String& fileName) {
   return TPathUtils::RemoveTrailingPathDelimeter(ExtractFilePath(fileName));
 }
@@ -59,7 +68,7 @@ void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode
                                  const Ref<IKWApplicationInstance>& parent, bool hookNamespace,
                                  const TDBProgressCallback& progress) {
   if (!FileExists(fileName)) throw Exception(u"File : " + fileName + u" - does not exist!");
-  const String file = TPathUtils::ExpandRelativePath(fileName, {});
+  const String file = WholePath(fileName);
   Ref<IKWProject> project;
   TProjectFileVersion version;
   const auto fileTime = GetTimeOf(file);  // before, as somebody may write to it right after
@@ -125,7 +134,7 @@ bool TKWApplication::SaveProject(const String& name, bool attachToNewProject) {
     std::atomic<bool>& Flag;
   } reset{FSaving};
 
-  const String fileName = TPathUtils::ExpandRelativePath(name, {});
+  const String fileName = WholePath(name);
   if (attachToNewProject) CheckLogCanMove(fileName);  // else it has overwritten another for nothing
   TProjectWriterFactory::CreateWriter(fileName)->WriteToFile(*FProject, fileName,
                                                              GetDefaultFileEncoding());
@@ -202,8 +211,8 @@ Ref<IProjectObject> TKWApplication::GetRegisteredObject(StringView name,
   return FProject->GetProjectObjectService()->GetRegisteredObject(name, category);
 }
 
-/// None either where the log cannot be read, as on a full disk: that must not cost the values that a
-/// build has left.
+/// None either where the log cannot be read, as on a full disk: that must not cost the values that
+/// a build has left.
 static Ref<IKWBuildHistoryItem> FindLatestBuild(const Ref<IKWLogArchive>& log) {
   try {
     return log ? log->GetLatestBuildHistoryItem() : nullptr;

@@ -253,6 +253,19 @@ end)");
   EXPECT_FALSE(first(*Load(fileName))->GetBreakPoint());
 }
 
+TEST_F(Application, FindsWhatIsBesideANameWithABackslash) {
+  const String fileName = PathOf(u"a\\b.kwp8");
+  std::filesystem::rename(ToSystem(Write(u"plain.kwp8", WithVariable)), ToSystem(fileName));
+  const auto application = NewApplicationInstance(false);
+  application->LoadProject(fileName, TProjectLogMode::Load);
+  EXPECT_EQ(Expand(*application, u"%KWPROJECTDIR%"), Folder);
+  EXPECT_EQ(ToSystem(Expand(*application, u"%KWPROJECT%")), ToSystem(fileName));
+  EXPECT_TRUE(application->SaveProject(fileName, true));
+  for (const StringView name : {u"a\\b.kwl8", u"a\\b.kwpInf"}) {
+    EXPECT_TRUE(std::filesystem::exists(ToSystem(PathOf(name)))) << ToUtf8(name);
+  }
+}
+
 constexpr StringView WithBuildNumber =
     uR"(project
 begin
