@@ -15,15 +15,22 @@ static String GetGroup(IMatch& match, int number) {
   return number < groups->Count() ? groups->Item(number)->Value() : String();
 }
 
-/// In quotes, but no names of others, and no mere words such as "service_account".
+/// Such as "service_account", "2026-12-24T08:30:00Z" and "europe-west1", which many messages have.
+/// No more can be told from a passphrase.
+static bool IsPublic(const String& text) {
+  static const auto& pattern = *new auto(RegEx::NewRegularExpression(
+      uR"-(^(?:[a-z_]+|\d{4}-\d\d-\d\d(?:[T ][\d:.]+(?:Z|[+-][\d:]+)?)?|)-"
+      uR"-([a-z]+(?:-[a-z]+)?-(?:north|south|east|west|central)+-?\d+(?:-?[a-z])?)$)-"));
+  return pattern->IsMatch(text);
+}
+
+/// In quotes, but no names of others.
 static void AddTexts(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
       uR"-("([^"\\]*+(?:\\.[^"\\]*+)*+)"(\s*:)?)-", {RegExOption::SingleLine}));
   for (const auto& match : pattern->Matches(secret)) {
     const String text = GetGroup(*match, 1);
-    const bool isWord =
-        std::ranges::all_of(text, [](char16_t c) { return (c >= u'a' && c <= u'z') || c == u'_'; });
-    if (text.size() < ShortestPart || isWord || !GetGroup(*match, 2).empty()) continue;
+    if (text.size() < ShortestPart || !GetGroup(*match, 2).empty() || IsPublic(text)) continue;
     parts.push_back(Unescape(FastReplace(text, u"\\n", u"\n")));
   }
 }

@@ -156,6 +156,10 @@ TEST(Passwords, AreHiddenInParts) {
   KeepHidden(
       u"{\"type\": \"service_account\", \"private_key\": \"-BEGIN-\\nMIIEvQIBA\\n\", \"pin\": 7}");
   KeepHidden(u"{\"login\": \"correct-horse-battery\", \"credential\": \"swordfishes\"}");
+  KeepHidden(
+      u"{\"region\": \"europe-west1\", \"zone\": \"eu-central-1a\", \"since\": \"2026-12-24\",\n"
+      u" \"until\": \"2027-01-02T08:30:00Z\", \"password\": \"us-east1\", \"user\": "
+      u"\"big-west-wing1\"}");
   KeepHidden(u"Server=db.example.com;User Id=app;Password=Wq4!x;Timeout=30");
   KeepHidden(u"http://ci-bot:uRl%40Pw7788@127.0.0.1:81/services/T0A1/xyzPart99");
   KeepHidden(u"https://hooks.example.com/services/T0A1/other-Part99");
@@ -164,6 +168,9 @@ TEST(Passwords, AreHiddenInParts) {
   } cases[] = {{u"try Qe7rT2m to the end", u"try ***** to the end"},
                {u"private_key: service_account MIIEvQIBA", u"private_key: service_account *****"},
                {u"correct-horse-battery or swordfishes", u"***** or *****"},
+               {u"2026-12-24: europe-west1, eu-central-1a until 2027-01-02T08:30:00Z",
+                u"2026-12-24: europe-west1, eu-central-1a until 2027-01-02T08:30:00Z"},
+               {u"us-east1 or big-west-wing1", u"***** or *****"},
                {u"app on db.example.com with Wq4!x", u"app on db.example.com with *****"},
                {u"login uRl@Pw7788", u"login *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
