@@ -18,6 +18,11 @@ Variant ListOf(std::initializer_list<Variant> elements) {
   return Variant(std::vector<Variant>(elements));
 }
 
+String GetCurrentFolder() {
+  std::error_code isGone;
+  return FromSystem(std::filesystem::current_path(isGone).native());
+}
+
 /// Makes lines of a text that comes in pieces.
 class TLines {
  public:
@@ -77,7 +82,7 @@ class TScriptRun {
   TEvent& FStop;
 
   std::unique_ptr<TInterpreter> FInterpreter = TInterpreter::Get();
-  std::vector<TScriptConnection> FConnections;
+  std::vector<TScriptConnection>& FConnections = FInterpreter->GetConnections();
   std::optional<TInterpreter::TEnd> FEnd;
   TSharedValues FValues;
   Variant FResults;
@@ -98,7 +103,6 @@ TLines TScriptRun::LinesFor(void (ILMScriptCallback::*write)(const String&)) {
 
 bool TScriptRun::Run(std::vector<Variant> task) {
   task.push_back(FInterpreter->GetNewEnvironment());
-  Take(FInterpreter->Read());
   FConnections[0].Write(FValues.Pack(Variant(std::move(task))));
   while (!FEnd && !IsStopped()) Wait();
   const auto process = FInterpreter->GetProcess();
@@ -191,7 +195,12 @@ Variant TScriptRun::Use(TArguments request) {
   } else {
     member = int(name.AsInteger());
   }
-  return ListOf({int(TAnswer::Value), object->Invoke(member, kind, arguments)});
+  const String folder = GetCurrentFolder();
+  const Variant value = object->Invoke(member, kind, arguments);
+  const String newFolder = GetCurrentFolder();
+  // The script must go along.
+  if (newFolder != folder) return ListOf({int(TAnswer::Value), value, newFolder});
+  return ListOf({int(TAnswer::Value), value});
 }
 
 void TScriptRun::Hear(StringView what, const Variant& value) {
@@ -248,12 +257,10 @@ bool TPythonEngine::RunScript(const std::vector<TPart>& parts, std::vector<TVari
   for (const auto& [name, value] : variables) {
     values.push_back(value ? ListOf({name, *value}) : ListOf({name}));
   }
-  std::error_code isGone;
-  const String folder = FromSystem(std::filesystem::current_path(isGone).native());
   TScriptRun run(callback, FStop);
   const bool isOK = run.Run({Variant(texts), Variant(values),
-                             Variant(std::vector<Variant>(objects.begin(), objects.end())), folder,
-                             FLibraryPath});
+                             Variant(std::vector<Variant>(objects.begin(), objects.end())),
+                             GetCurrentFolder(), FLibraryPath});
   for (size_t i = 0; i < run.GetResults().size(); ++i) {
     const auto value = run.GetResults()[i].AsArray();
     variables[i].Value = value.empty() ? std::nullopt : std::optional(value[0]);

@@ -47,16 +47,19 @@ class TInterpreter {
   TNews Read();
 
   const std::shared_ptr<TChildProcess>& GetProcess() const { return FProcess; }
+  /// The first is that of the interpreter itself, on which it gets its scripts.
+  std::vector<TScriptConnection>& GetConnections() { return FConnections; }
   /// Null if the environment is still that with which the process has begun.
   Variant GetNewEnvironment() const;
 
  private:
   TInterpreter();
-  bool Prepare();
+  bool Call();
 
   const std::vector<String> FEnvironment = Environment::GetAll();
   TDescriptor FDoor;
   std::shared_ptr<TChildProcess> FProcess;
+  std::vector<TScriptConnection> FConnections;
 };
 
 }  // namespace Lumra

@@ -74,9 +74,12 @@ void TSharedValues::Pack(const Variant& value, std::string& bytes) {
         bytes += 'N';
         break;
       }
-      FObjects[++FLastNumber] = object;
+      // The process of the script may have served others, and forget their objects late.
+      static std::atomic<int64_t> lastNumber = 0;
+      const int64_t number = ++lastNumber;
+      FObjects[number] = object;
       bytes += 'o';
-      Add(bytes, FLastNumber);
+      Add(bytes, number);
       // The program may have other wrappers of the same object.
       Add(bytes, uint64_t(uintptr_t(Variant(object).AsObject().Get())));
       break;
@@ -125,7 +128,7 @@ Variant TSharedValues::TakeValue(std::string_view& bytes) const {
       return Variant(std::move(elements));
     }
     case 'o': {
-      return GetObject(Take<uint32_t>(bytes));
+      return GetObject(Take<int64_t>(bytes));
     }
     default:
       throw Exception(u"The script has sent what is no value.");

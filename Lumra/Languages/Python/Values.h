@@ -23,7 +23,6 @@ class TSharedValues {
   Variant TakeValue(std::string_view& bytes) const;
 
   std::map<int64_t, Ref<IDispatch>> FObjects;
-  uint32_t FLastNumber = 0;
 };
 
 }  // namespace Lumra

@@ -113,6 +113,10 @@ TEST_F(PythonEngine, WritesToTheLog) {
        u"'surrogateescape'), '\\uD800', file=file)",
        true,
        {u"Information: caf\xDCE9 \\ud800", u"Warning: caf\xDCE9 \\ud800"}},
+      {u"import os\nSetCurrentDir('/usr'); print(os.getcwd())\nos.chdir('/etc'); "
+       u"print(GetCurrentDir())",
+       true,
+       {u"Information: /usr", u"Information: /etc"}},
       {u"import ctypes; ctypes.CDLL(None).printf(b'by a library')",
        true,
        {u"Information: by a library"}},
@@ -153,7 +157,8 @@ TEST_F(PythonEngine, TellsHowScriptsEnd) {
        u"The script was ended by a signal: Segmentation fault"},
       {u"import ctypes; ctypes.CDLL(None).exit(0)",
        u"A library has ended the script before its end."},
-      {u"import os; os.kill(os.getppid(), 9)", u"Python has ended before the script did."},
+      {u"import os; os.kill(os.getppid(), 9)",
+       u"Python has ended before the script did. The system does that when it runs out of memory."},
   };
   for (const auto& [script, error] : cases) {
     EXPECT_EQ(Execute(String(script)), error.empty()) << ToUtf8(script);
@@ -324,6 +329,18 @@ TEST_F(PythonEngine, KeepsTheCurrentFolderOfOthers) {
   EXPECT_EQ(ofOther, canBeApart ? before : u"/");
   EXPECT_EQ(FAction->Log, TLog{u"Information: /"});
   EXPECT_EQ(TPathUtils::GetCurrentDir(), before);
+}
+
+TEST_F(PythonEngine, StartsEachScriptAnew) {
+  EXPECT_TRUE(
+      Execute(u"import os, signal, sys\nsys.left = os.environ['Left'] = 'yes'\n"
+              u"signal.signal(signal.SIGTERM, signal.SIG_IGN)"));
+  EXPECT_TRUE(Execute(
+      u"import os, signal, sys\nassert not hasattr(sys, 'left') and 'Left' not in os.environ\n"
+      u"assert signal.getsignal(signal.SIGTERM) == signal.SIG_DFL"));
+  // These have no import.
+  EXPECT_TRUE(Execute(u"left = 1"));
+  EXPECT_FALSE(Execute(u"left"));
 }
 
 TEST_F(PythonEngine, UsesObjectsOfTheProgram) {
