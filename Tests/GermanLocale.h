@@ -1,10 +1,8 @@
 #pragma once
 
-#include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <filesystem>
 #include <stdexcept>
+
+#include "Tests/OwnFolders.h"
 
 namespace Lumra {
 
@@ -13,22 +11,20 @@ namespace Lumra {
 class TGermanLocale {
  public:
   explicit TGermanLocale(const std::string& characterSet) {
-    const std::string name = "de_DE." + characterSet;
-    const std::string make = "localedef -i de_DE -f " + characterSet + " " + FFolder + "/" + name;
-    std::filesystem::create_directory(FFolder);
+    const std::string name = "de_DE." + characterSet, folder = ToUtf8(FFolder.GetPath({}));
+    const std::string make = "localedef -i de_DE -f " + characterSet + " " + folder + name;
     if (system(make.c_str()) != 0) throw std::runtime_error("No locale " + name);
-    setenv("LOCPATH", FFolder.c_str(), 1);
+    setenv("LOCPATH", folder.c_str(), 1);
     setenv("LC_ALL", name.c_str(), 1);
   }
   TGermanLocale(const TGermanLocale&) = delete;
   ~TGermanLocale() {
     unsetenv("LOCPATH");
     unsetenv("LC_ALL");
-    std::filesystem::remove_all(FFolder);
   }
 
  private:
-  const std::string FFolder = testing::TempDir() + "locale" + std::to_string(getpid());
+  const TOwnFolder FFolder;
 };
 
 }  // namespace Lumra

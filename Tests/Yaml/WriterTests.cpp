@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "Lumra/Base/Paths.h"
 #include "Tests/Errors.h"
+#include "Tests/OwnFolders.h"
 #include "Tests/Yaml/Json.h"
 
 namespace Lumra {
@@ -281,7 +281,8 @@ TEST(Yaml, WritesSeveralDocuments) {
 }
 
 TEST(Yaml, ReadsAndWritesFiles) {
-  const String folder = FromUtf8(testing::TempDir()), file = JoinPath(folder, u"lumra-yaml.JSON");
+  const TOwnFolder folder;
+  const String file = folder.GetPath(u"a.JSON");
   const auto document = TYAML::LoadFromString(u"a: caf\u00E9");
   document->WriteToFile(file);  // as JSON, which its name promises
   EXPECT_EQ(ToJSON(TYAML::LoadFromFile(file)->GetRoot()), u"{\"a\":\"caf\u00E9\"}");
@@ -295,11 +296,11 @@ TEST(Yaml, ReadsAndWritesFiles) {
   EXPECT_THROW(list->WriteToFile(file), Exception);
   EXPECT_TRUE(TYAML::LoadFromFile(file)->GetIsMapping());  // none of these has touched it
   list->AsSequence()->Clear();
-  unlink(RealPath(file).c_str());
 }
 
 TEST(Yaml, KeepsDocumentsThatItHasNotLoaded) {
-  const String file = JoinPath(FromUtf8(testing::TempDir()), u"lumra-yaml.yml");
+  const TOwnFolder folder;
+  const String file = folder.GetPath(u"a.yml");
   for (const std::string_view bytes : {"a: 1\n---\nb: 2\n", "a: 1\n...\n# two\n%X\n--- }"}) {
     ReplaceFile(file, bytes);
     const auto first = TYAML::LoadFromFile(file);
@@ -312,7 +313,6 @@ TEST(Yaml, KeepsDocumentsThatItHasNotLoaded) {
   ReplaceFile(file, "---\na: 1\n...\n# end\n");
   TYAML::LoadFromFile(file)->WriteToFile(file);
   EXPECT_EQ(TFileStream(file, TFileMode::Read).ReadToEnd(), "a: 1\n");
-  unlink(RealPath(file).c_str());
 }
 
 TEST(Yaml, RefusesDamagedText) {
