@@ -5,43 +5,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <map>
 #include <mutex>
-#include <string>
 
 #include "Lumra/Platform/Descriptors.h"
+#include "Lumra/Platform/Modules.h"
+#include "Lumra/Platform/ProcessFamily.h"
 #include "Lumra/Platform/SpawnSettings.h"
 
 namespace Lumra::ProgramGuard {
-
-/// A shell that goes on behind the back of the one that is started: a host that waits for all its
-/// children must not wait for this one. Once nobody can write to its input any more, the table
-/// tells which programs are to end, with their marks. What belongs to them is found, and stopped
-/// before it is ended, as TChildProcess does it.
-static constexpr const char* Script = R"(cd /; exec 4<&0
-end() {
-  [ $# != 0 ] || exit
-  family=' ' marks=
-  while [ $# != 0 ]; do family="$family$1 " marks="$marks -e $2"; shift 2; done
-  ended=' ' former=
-  while [ "$ended" != "$former" ]; do
-    former=$ended
-    marked=$(grep -lsF $marks /proc/[0-9]*/environ)
-    for process in /proc/[0-9]*; do
-      id=${process#/proc/}
-      case $ended in *" $id "*) continue ;; esac
-      read -r status <$process/stat || continue
-      set -- ${status##*) }
-      case "$family|$marked" in
-        *" $2 "*'|'* | *" $4 "*'|'* | *"$process/"*)
-          kill -STOP $id
-          family="$family$id " ended="$ended$id " ;;
-      esac
-    done
-  done
-  kill -KILL $ended
-}
-{ read -r _ <&4; end $(cat <&3); } </dev/null &)";
 
 namespace {
 
@@ -50,9 +21,9 @@ struct TGuard {
   void Start();
 
   std::mutex Lock;
-  int Owner = 0;                        // the process
-  std::map<int, std::string> Programs;  // with their marks
-  TDescriptor Life;                     // of this process: a pipe to which nothing is written
+  int Owner = 0;  // the process
+  TMarkedPrograms Programs;
+  TDescriptor Life;  // of this process: a pipe to which nothing is written
   TDescriptor Table;
 };
 
@@ -70,11 +41,12 @@ void TGuard::Start() {
     posix_spawn_file_actions_addopen(&settings.Actions, stream, "/dev/null", O_WRONLY, 0);
   }
   posix_spawn_file_actions_addclosefrom_np(&settings.Actions, 4);
-  const char* arguments[] = {"sh", "-c", Script, nullptr};
+  std::string program = ToSystem(PathBesideLibraries(u"LumraGuard"));
+  char* arguments[] = {program.data(), nullptr};
   char* noVariables[] = {nullptr};
   pid_t id;
-  if (posix_spawn(&id, "/bin/sh", &settings.Actions, &settings.Attributes,
-                  const_cast<char**>(arguments), noVariables) != 0) {
+  if (posix_spawn(&id, program.c_str(), &settings.Actions, &settings.Attributes, arguments,
+                  noVariables) != 0) {
     return;  // programs run without it too, and the next one tries again
   }
   while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
