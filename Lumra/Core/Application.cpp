@@ -52,17 +52,12 @@ void TKWApplication::BeforeDestruction() {
   TWeakReferencedObject::BeforeDestruction();
 }
 
-static std::optional<TDateTime> GetTimeOf(const String& fileName) {
-  const auto times = GetFileTimes(fileName);
-  return times ? std::optional(times->Modified) : std::nullopt;
-}
-
 bool TKWApplication::GetHasFileChanged() const {
-  const auto time = GetTimeOf(FFileName);
-  return time && time != FFileTime;
+  const auto hash = GetContentHash(FFileName.Get());
+  return hash && hash != FFileHash;
 }
 
-void TKWApplication::FileWritten() { FFileTime = GetTimeOf(FFileName); }
+void TKWApplication::FileWritten() { FFileHash = GetContentHash(FFileName.Get()); }
 
 void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode,
                                  const Ref<IKWApplicationInstance>& parent, bool hookNamespace,
@@ -71,8 +66,9 @@ void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode
   const String file = WholePath(fileName);
   Ref<IKWProject> project;
   TProjectFileVersion version;
-  const auto fileTime = GetTimeOf(file);  // before, as somebody may write to it right after
+  std::optional<size_t> hash;
   try {
+    hash = GetContentHash(file);  // before, as somebody may write to it right after
     const auto reader = TProjectReaderFactory::CreateReaderOf(file);
     project = ReadProject(*reader, file);
     version = reader->GetProjectVersion();
@@ -83,7 +79,7 @@ void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode
   CloseLog();
   FProject = project;
   FFileName = file;
-  FFileTime = fileTime;
+  FFileHash = hash;
   FProjectIsReadOnly = IsFileReadOnly(file);
   SetParentApplication(parent, hookNamespace);
   FProjectLoaded = true;

@@ -127,7 +127,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   TGuarded<String> FFileName;  // a host may save a project that runs under another name
   std::vector<String> FWatchList;
   TKWAPDefnNotFoundProc FKWAPDefnNotFoundProc;
-  std::optional<TDateTime> FFileTime;  // when it was last read or written here
+  std::optional<size_t> FFileHash;  // when it was last read or written here
   bool FProjectLoaded = false, FProjectIsReadOnly = false, FIsInteractive = false;
   bool FDisableSaveLogtoArchive = false;
   std::atomic<bool> FSaving = false;

@@ -34,6 +34,11 @@ void TFileWriter::SaveToFile(StringView fileName, TStream& stream, bool writeByt
   ReplaceFile(fileName, GetMark(writeByteOrderMark, encoding) + stream.ReadToEnd());
 }
 
+std::optional<size_t> GetContentHash(StringView fileName) {
+  if (!FileExists(fileName)) return std::nullopt;
+  return std::hash<std::string>()(TFileStream(fileName, TFileMode::Read).ReadToEnd());
+}
+
 /// What the file system does not know is 0 here too.
 static TDateTime ToDateTime(double seconds) {
   return seconds ? FromUnixTime(seconds) : TDateTime();

@@ -56,6 +56,10 @@ class TLumraMemoryStream : public TMemoryStream {
   explicit TLumraMemoryStream(TStream& source);
 };
 
+/// Tells whether a file has changed, which its time may not: two that were written right after one
+/// another can have the same. Nothing when there is none.
+std::optional<size_t> GetContentHash(StringView fileName);
+
 /// In local time. What the file system does not know is 0.
 struct TFileTimes {
   TDateTime Created, Modified, Accessed;

@@ -1,6 +1,3 @@
-#include <chrono>
-#include <filesystem>
-
 #include "Lumra/Base/Paths.h"
 #include "Tests/Core/ProjectFiles.h"
 
@@ -43,9 +40,6 @@ TEST_F(SaveProjectAction, DoesNotOverwriteWhatSomebodyHasChangedMeanwhile) {
   EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(saved, saved));
 
   ReplaceFile(GetPath(u"A.kwp8"), "edited");
-  // Nobody edits in the same moment, but this test may.
-  const std::filesystem::path file = ToUtf8(GetPath(u"A.kwp8"));
-  last_write_time(file, last_write_time(file) + std::chrono::seconds(1));
   EXPECT_THAT(Run(), ElementsAre(u"E Somebody has changed " + GetPath(u"A.kwp8") +
                                  u" since this run has read it. It stays as it is."));
   EXPECT_EQ(ReadText(u"A.kwp8"), "edited");
