@@ -34,6 +34,8 @@ class TSerializationRegistry {
   static void RegisterProxy(const TClassInfo& info, const String& serializeName, const String& id);
   /// The name stands for another kind from now on.
   static void ChangeProxy(StringView serializeName, const String& id);
+  /// Another class has the name too, and is refused: projects may mean that.
+  static void RegisterRival(StringView serializeName, const String& description);
   static void RegisterClassAlias(const TClassInfo& info, const String& oldClassName);
   static void RegisterEnumValueAlias(const TTypeInfo& type, const String& oldName,
                                      const String& newName);
@@ -42,6 +44,8 @@ class TSerializationRegistry {
 
   // What is not registered is none, and an alias that is none stays as it is.
   static const TClassInfo* FindClass(StringView serializeName, String* id = nullptr);
+  /// For readers: complains of a name that has a rival.
+  static const TClassInfo* FindClassToRead(StringView serializeName);
   static const TClassInfo* FindClassByClassName(StringView className);
   static String FindSerializeName(const TClassInfo& info);
   /// All that have a name for files, by that name.

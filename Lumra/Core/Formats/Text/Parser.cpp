@@ -339,7 +339,7 @@ size_t TDSLParser::FindScriptEnd(StringView text, size_t column) {
 bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serializeName) {
   const int line = FCurrentToken.Range.Start.Line;
   TProjectReading::SetLine(line);
-  const TClassInfo* info = TSerializationRegistry::FindClass(serializeName);
+  const TClassInfo* info = TSerializationRegistry::FindClassToRead(serializeName);
   if (!info) {
     TSerializationRegistry::ReportClassNotFound(serializeName);
     return MatchObject(*New<TSerializableObject>());  // and forget it

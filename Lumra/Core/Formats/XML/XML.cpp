@@ -79,7 +79,7 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   if (property && property->IsPublished && IsSettable(*property)) {
     CheckIsGivenOnce(element.GetName());
     SetStoredText(object, *property, value());
-  } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
+  } else if (const TClassInfo* const info = TSerializationRegistry::FindClassToRead(name)) {
     auto child = NewObject(*info, element, &object, root);
     TProjectReading::SetLine(element.GetLine());
     if (child) AddReadObject(object, std::move(child));
@@ -120,7 +120,7 @@ Ref<ISerializable> TXMLReader::Deserialize(const TXMLDocument& document,
     TProjectReading::SetLine(child.GetLine());
     if (object) {
       Complain(u"The file has another object already : " + name);
-    } else if (const TClassInfo* const info = TSerializationRegistry::FindClass(name)) {
+    } else if (const TClassInfo* const info = TSerializationRegistry::FindClassToRead(name)) {
       const TStandsAlone alone(*info);
       CheckHasNoAttributes(child);
       object = NewObject(*info, child, nullptr, root);
