@@ -64,7 +64,9 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   };
   makePublic(info.Published(u"ActionId", &T::GetObjectID)).IsExposed = true;
   makePublic(info.Published(u"Parent", &T::GetParent)).IsExposed = true;
-  makePublic(info.Published(u"ActionTypeID", &T::GetActionTypeID, &T::SetActionTypeID));
+  // Files give it to actions of packages alone: where one of these has lost its name to another
+  // kind, that must not run in its place.
+  makePublic(info.Published(u"ActionTypeID", &T::GetActionTypeID));
   // Descendants that run programs publish these.
   makePublic(info.Published(u"ImpersonateUser", &T::FImpersonateUser));
   makePublic(info.Published(u"ImpersonateUserName", &T::GetImpersonateUserName,

@@ -201,6 +201,7 @@ begin
       action.comment
       begin
         description = Notes
+        actiontypeid = "{OfAPackage}"
         action.script
         begin
           name = BeforeAction
@@ -218,9 +219,10 @@ begin
       u"Line 12, \"Deploy\": Unknown script : BeforeActoin\n"
       u"Line 19, \"Deploy\": PauseInterval : \"0.05\" is no whole number from 0 to 4294967295\n"
       u"Line 22: Unknown type : action.tset\n"
-      u"Line 29, \"Notes\": A comment runs no script, an action group can have one : BeforeAction\n"
-      u"Line 37: Unknown property : vairable\n"
-      u"Line 38: Missing end : 1 at the end of the project. Is the file whole?\n");
+      u"Line 29, \"Notes\": Unknown property : actiontypeid\n"
+      u"Line 30, \"Notes\": A comment runs no script, an action group can have one : BeforeAction\n"
+      u"Line 38: Unknown property : vairable\n"
+      u"Line 39: Missing end : 1 at the end of the project. Is the file whole?\n");
 
   ReplaceFile(PathOf(u"a.kwx8"), R"(<kestrelworks><project><target><rootaction>
     <action.test>
