@@ -387,6 +387,11 @@ TEST_F(Packages, MayBeNative) {
                           u"erAlreadyLoaded|" + module + u" ( - No Description - )"));
   EXPECT_TRUE(loader.GetKnownPackages()[0].IsLoaded);
   loader.SetErrorCallback({});
+
+  const String outdated = String(ExtractFilePath(module)) + u"libNeedsOtherLibraries.so";
+  EXPECT_TRUE(MessageOf([&] { loader.LoadPackage(outdated, *New<TPackageLoadContext>(false)); })
+                  .ends_with(u"\r\nIt was made for other libraries of Lumra than these. Compile it "
+                             u"with their headers."));
 }
 
 TEST_F(Packages, HaveAListThatTheSettingsKeep) {
