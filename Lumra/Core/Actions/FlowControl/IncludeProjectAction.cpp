@@ -67,10 +67,12 @@ const Ref<TProjectParameterCollection>& TIncludeProjectAction::GetParams() const
   if (!lines) return FParams;
   Ref<TProjectParameter> last;
   for (const auto& entry : *lines) {
-    const String line = RestoreLineBreaks(entry.Text);
+    const StringView line = entry.Text;
     const size_t end = line.find(u'=');
-    if (end != line.npos) last = FParams->FindOrAdd(line.substr(0, end));
-    if (last) last->SetValue(end == line.npos ? line : line.substr(end + 1));
+    if (end != line.npos) last = FParams->FindOrAdd(String(line.substr(0, end)));
+    if (last) {
+      last->SetValue(ReadValue(end == line.npos ? line : line.substr(end + 1), last->GetValue()));
+    }
   }
   return FParams;
 }

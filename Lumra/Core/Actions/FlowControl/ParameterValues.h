@@ -34,6 +34,11 @@ class TParameterLines {
   String FKnownText;
 };
 
+/// A line does not tell which line breaks its value has, so one that is as it was keeps its own.
+inline String ReadValue(StringView text, const String& former) {
+  return text == MarkLineBreaks(former) ? former : RestoreLineBreaks(text);
+}
+
 template <class T>
 void SearchValues(const std::vector<Ref<T>>& values, const IActionSearchInternals::TTest& test,
                   const IActionSearchInternals::TReport& report) {

@@ -55,12 +55,12 @@ const Ref<ITargetParamValueList>& TRunActionListAction::GetTargetParamValueList(
   const auto values = New<TTargetParamValueList>();
   for (int i = 0; i < lines->GetCount(); ++i) {
     const String name = lines->GetName(i);
-    values->AddParamValue(name, RestoreLineBreaks(lines->GetValue(name)));
-    // The lines do not tell where the result goes.
     const auto known = std::ranges::find_if(
         former, [&](const auto& value) { return SameText(value->GetVariableName(), name); });
-    if (known == former.end()) continue;
-    values->GetParameterValueItem(i)->SetOutVariableName((*known)->GetOutVariableName());
+    const auto old = known == former.end() ? New<TTargetParamValue>() : *known;
+    values->AddParamValue(name, ReadValue(lines->GetValue(name), old->GetValue()));
+    // The lines do not tell where the result goes.
+    values->GetParameterValueItem(i)->SetOutVariableName(old->GetOutVariableName());
   }
   FParamValues->Apply(*values);  // at once, since a run may read them now
   return FParamValues;

@@ -60,7 +60,7 @@ TEST_F(RunTarget, TakesItsValuesAsLinesToo) {
   const auto lines = Supports<TStringList>(parameters.Getter(*action).AsObject());
   EXPECT_EQ(lines->GetCount(), 2);
   lines->Add(u"D=5");
-  EXPECT_THAT(getValues(), ElementsAre(u"b=3>OUT", u"C=two\r\nlines>", u"D=5>"));
+  EXPECT_THAT(getValues(), ElementsAre(u"b=3>OUT", u"C=two\nlines>", u"D=5>"));
   const auto others = New<TStringList>();
   others->Add(u"D=6");
   const Variant value = Ref<IInterface>(others);
