@@ -17,6 +17,7 @@ class Interpreter:
         self.variables.values |= (kept or {}).get("variables", {})
         self.lists = {action.properties["listname"]: [] for action in project.walk()
                       if action.kind == "stack-queue.define"}
+        self.attempts = []  # what each at work has taken off lists, the innermost last
         self.properties = dict.fromkeys(PROPERTIES, "")
         kinds = {action.kind for action in project.walk()}
         if "propertyset.define" not in kinds and any(kind.startswith("propertyset") for kind in kinds):
@@ -250,16 +251,36 @@ class Interpreter:
 
     def work(self, action, scope, step, state):
         for attempt in range(action.properties.get("maxretryattempts", 0), -1, -1):
+            self.attempts.append([])
             try:
                 enters = getattr(self, "do_" + re.sub("[.-]", "_", action.kind))(action, scope, step, state)
             except Failure:
                 if not attempt or not self.may_retry(action, scope, step):
                     raise
+                self.undo_attempt()
             else:
                 if not enters and action.kind not in LOOPS:
                     step.status = "Skipped"
                 return enters
+            finally:
+                self.end_attempt()
         return None
+
+    def undo_attempt(self):
+        for items, item in reversed(self.attempts[-1]):
+            items.insert(0, item)
+        self.attempts[-1].clear()
+
+    def end_attempt(self):
+        """What it has taken concerns the one around it, which may be tried again too."""
+        taken = self.attempts.pop()
+        if self.attempts:
+            self.attempts[-1] += taken
+
+    def take(self, items):
+        taken = items, items.pop(0)
+        self.attempts[-1].append(taken)
+        return taken
 
     @staticmethod
     def may_retry(action, scope, step):
@@ -272,12 +293,15 @@ class Interpreter:
 
     def run_block(self, block, scope, parent):
         members = {member.kind: member for member in block.children}
-        for _ in range(members["try"].properties.get("maxretryattempts", 0)):
-            departure, has_failed = self.run_members(members, scope, parent, True)
-            if not has_failed:
-                break
-        else:
-            departure, _ = self.run_members(members, scope, parent, False)
+        for retries in range(members["try"].properties.get("maxretryattempts", 0), -1, -1):
+            self.attempts.append([])
+            try:
+                departure, has_failed = self.run_members(members, scope, parent, retries > 0)
+                if not has_failed:
+                    break
+                self.undo_attempt()
+            finally:
+                self.end_attempt()
         if departure:
             raise departure
 
@@ -489,14 +513,16 @@ class Interpreter:
         if not self.get_list(action):
             raise Failure
         scope.set(action.properties["savetovariable"], self.get_list(action)[0])
-        self.get_list(action).pop(0)  # it stays if the variable cannot have it
+        self.take(self.get_list(action))  # it stays if the variable cannot have it
         return True
 
-    def do_stack_queue_iterator(self, action, scope, *_):
+    def do_stack_queue_iterator(self, action, scope, _, state):
+        for attempt in self.attempts:  # the children are done with that
+            attempt[:] = [taken for taken in attempt if taken is not state.get("taken")]
         if not self.get_list(action):
             return False
         scope.set(action.properties["kwvariable"], self.get_list(action)[0])
-        self.get_list(action).pop(0)
+        state["taken"] = self.take(self.get_list(action))
         return True
 
     def do_project_include(self, action, scope, step, _):

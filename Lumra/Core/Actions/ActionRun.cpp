@@ -111,6 +111,7 @@ bool TKWAction::ExecuteWithRetries() {
     LogWarning(Format(u"Retrying action (%d of %d)...", GetRetryCount(), GetMaxRetryAttempts()));
     Sleep(FRetryPauseInterval);
     if (mustEnd()) break;
+    GetActionContext()->UndoAttempt();
     ResetMonitors();
     result = InternalExecute();
   }

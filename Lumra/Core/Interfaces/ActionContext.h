@@ -6,6 +6,7 @@
 
 namespace Lumra {
 
+class IAttempt;
 class IKWAction;
 class IKWApplicationInstance;
 class IKWProject;
@@ -45,6 +46,10 @@ class IKWActionContext : public virtual IInterface {
   virtual Ref<IStepper> GetStepper() const = 0;
   virtual Ref<ITargetDependencyChain> GetDependencyChain() const = 0;
   virtual Ref<ITargetsRunning> GetRunningList() const = 0;
+  /// What the action is a part of. None if nothing around it is tried again.
+  virtual Ref<IAttempt> GetAttempt() const = 0;
+  /// Before the action at work tries again.
+  virtual void UndoAttempt() = 0;
   virtual Ref<ITarget> GetCurrentActionList() const = 0;
   virtual String GetCurrentActionListID() const = 0;
   virtual int GetCallDepth() const = 0;

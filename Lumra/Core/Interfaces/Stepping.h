@@ -76,6 +76,16 @@ class ITargetDependencyChain : public virtual IInterface {
   virtual void Forget(const String& targetID) = 0;
 };
 
+/// One go at work that may be tried again: that of a try block or of an action.
+class IAttempt : public virtual IInterface {
+ public:
+  using TUndo = std::shared_ptr<const std::function<void()>>;
+
+  /// Happens before the next attempt. If there is none, it falls to the one around this.
+  virtual void Add(const TUndo& undo) = 0;
+  virtual void Forget(const TUndo& undo) = 0;
+};
+
 /// The targets at work in the whole run.
 class ITargetsRunning : public virtual IInterface {
  public:
@@ -101,7 +111,9 @@ struct TTargetCall {
   // New ones begin where there is none.
   Ref<ITargetDependencyChain> DependencyChain;
   Ref<ITargetsRunning> RunningList;
-  /// How many calls lie above this one.
+  /// What the call is a part of. None if nothing around it is tried again.
+  Ref<IAttempt> Attempt;
+  /// How many others wait for the end of the target.
   int CallDepth = 0;
   /// Whether it happens in a branch of an asynchronous group.
   bool IsAsync = false;

@@ -34,6 +34,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void InteruptWithSkipPauseInterval() override;
 
   void SendExportLogMessage() override;
+  Ref<IAttempt> GetAttempt() const override;
+  void UndoAttempt() override;
   bool GetExceptionOccurred() const override;
   bool ExecuteScript(IKWAction& action, StringView scriptName, Variant& result) override;
 
@@ -133,6 +135,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   Ref<IKWAction> FChosenAction;  // by a debugger, in place of the next one
   /// The action at work, or the last one, with those around it whose children are not done.
   std::vector<Ref<IKWAction>> FCallStack;
+  /// That of the action at work, if it can be tried again by itself.
+  Ref<TAttempt> FAttempt;
   /// The try blocks around the action at work, innermost last.
   std::vector<TKWExceptionFrame> FBlocks;
 };

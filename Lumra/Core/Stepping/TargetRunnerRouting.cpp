@@ -13,12 +13,24 @@ bool TTargetRunner::GetExceptionOccurred() const {
   return !FBlocks.empty() && FBlocks.back().ExceptionOccurred();
 }
 
+Ref<IAttempt> TTargetRunner::GetAttempt() const {
+  if (FAttempt) return FAttempt;
+  for (const auto& block : FBlocks | std::views::reverse) {
+    if (block.GetAttempt()) return block.GetAttempt();
+  }
+  return FCall.Attempt;
+}
+
+void TTargetRunner::UndoAttempt() {
+  if (FAttempt) FAttempt->Undo();
+}
+
 void TTargetRunner::EnterBlock(const Ref<IKWAction>& action) {
   const TKWActionType type = action->GetActionType();
   // A Try that runs once more keeps its block.
   if (type == atTryAction && (FBlocks.empty() || FBlocks.back().GetTryAction() != action)) {
     action->SetRetryCount(0);
-    FBlocks.emplace_back(action);
+    FBlocks.emplace_back(action, GetAttempt());
   }
   if (FBlocks.empty()) return;
   if (type == atTryAction || type == atCatchAction || type == atFinallyAction) {
@@ -160,6 +172,7 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
   for (const auto& member : FBlocks.back().GetMembers()) member->ResetChildrenAtRuntime(false);
   if (tryAction->GetRetryCount() >= tryAction->GetMaxRetryAttempts()) return Leave(failure);
   tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
+  if (const auto attempt = FBlocks.back().GetAttempt()) attempt->Undo();
   return tryAction;
 }
 

@@ -64,7 +64,13 @@ bool TTargetRunner::DoWork(TStep& step) {
     step.Result = true;
     return true;
   }
-  step.ExecutedOK = isPrepared && action.DoExecute();
+  {
+    const TAtExit endAttempt([&] { FAttempt = nullptr; });
+    // A try block has its own.
+    const bool canRetry = action.GetMaxRetryAttempts() > 0 && step.Type != atTryAction;
+    if (canRetry) FAttempt = New<TAttempt>(GetAttempt());
+    step.ExecutedOK = isPrepared && action.DoExecute();
+  }
   FState->SetCurrentActionCanSkipPause(false);
   if (IsInterrupted()) return false;
   JudgeResult(step);

@@ -7,7 +7,10 @@ namespace Lumra {
 
 using enum TKWActionType;
 
-TKWExceptionFrame::TKWExceptionFrame(const Ref<IKWAction>& tryAction) : FTryAction(tryAction) {
+TKWExceptionFrame::TKWExceptionFrame(const Ref<IKWAction>& tryAction,
+                                     const Ref<IAttempt>& outerAttempt)
+    : FTryAction(tryAction),
+      FAttempt(tryAction->GetMaxRetryAttempts() > 0 ? New<TAttempt>(outerAttempt) : nullptr) {
   auto next = FindNextMember(*tryAction);
   const auto take = [&](TKWActionType type) -> Ref<IKWAction> {
     if (!next || next->GetActionType() != type) return nullptr;

@@ -10,6 +10,7 @@ namespace Lumra {
 Ref<ISteppingTargetState> TKWCallAction::CallTarget(TTargetCall call) {
   const auto context = GetActionContext();
   call.Stepper = context->GetStepper();
+  call.Attempt = context->GetAttempt();
   call.Caller = this;
   call.CallDepth = context->GetCallDepth() + 1;
   const auto runner = TCoreIoC::Resolve<ITargetRunnerFactory>()->CreateDependencyRunner(call);

@@ -63,6 +63,7 @@ class TKWParallelGroupAction::TBranch {
                                     .Target = FTarget,
                                     .Variables = variables,
                                     .DependencyChain = context->GetDependencyChain(),
+                                    .Attempt = context->GetAttempt(),
                                     .CallDepth = context->GetCallDepth()},
                                    [&group] {
                                      const std::lock_guard lock(group.FBranchLock);

@@ -127,6 +127,7 @@ bool TKWListPopAction::DoListOperation(TKWListObject& list) {
     list.Insert(taken, 0);
     throw;
   }
+  PutBackBeforeRetry(*GetActionContext(), &list, {taken});
   return true;
 }
 
@@ -207,6 +208,7 @@ void TKWListClearAction::Describe(TDescription<TKWListClearAction, TListBaseActi
 }
 
 bool TKWListClearAction::DoListOperation(TKWListObject& list) {
+  PutBackBeforeRetry(*GetActionContext(), &list, list.GetListItems());
   list.ClearList();
   LogInfo(list.GetTypeText() + u" cleared");
   return true;

@@ -31,42 +31,44 @@ String TStackQueueIteratorAction::GetFormattedDescription() const {
 void TStackQueueIteratorAction::Reset() {
   FIsDone = false;
   FIterations = 0;
+  FUndo = nullptr;
 }
 
 bool TStackQueueIteratorAction::Execute() {
   // Whoever has left the children on a way of his own begins a new loop.
   if (GetRunCount() != FNextRun) Reset();
+  // Else the children are done with the item.
+  if (const auto attempt = GetActionContext()->GetAttempt()) attempt->Forget(FUndo);
   FIsDone = true;  // whatever an output monitor makes of a failure
   if (FListName.empty()) throw EFailAction(u"The Stack/Queue name hasn't been set.");
   if (FKWVariable.empty() && !FVariableNotCompulsory) {
     throw EFailAction(u"The Variable name hasn't been set.");
   }
   RequireVariable(FKWVariable);
-  const auto useList = [&] {
-    return TObjectInUse<TKWListObject>(GetProjectObjectService(), FListName,
-                                       TKWListObject::Category);
-  };
+  Ref<TKWListObject> list;
   String taken;
   {
-    const auto list = useList();
-    if (!list) throw EFailAction(u"List object not found: " + FListName);
-    if ((*list)->IsEmpty()) {
+    const TObjectInUse<TKWListObject> used(GetProjectObjectService(), FListName,
+                                           TKWListObject::Category);
+    if (!used) throw EFailAction(u"List object not found: " + FListName);
+    list = *used;
+    if (list->IsEmpty()) {
       LogInfo(u"Stack/Queue is empty.");
       if (FFailIfNoIterations && FIterations == 0) {
         throw EFailAction(u"No iterations done and Fail if no Iterations is set.");
       }
       return true;
     }
-    taken = (*list)->Pop();
+    taken = list->Pop();
   }
   try {
     const String item = FExpandVariables ? ExpandExpression(taken, false) : taken;
     if (!FKWVariable.empty()) SetVariable(FKWVariable, item);
   } catch (const Exception&) {
-    // Else another attempt would go on without it.
-    if (const auto list = useList()) (*list)->Insert(taken, 0);
+    list->Insert(taken, 0);  // else another attempt would go on without it
     throw;
   }
+  FUndo = PutBackBeforeRetry(*GetActionContext(), list, {taken});
   FIsDone = false;
   ++FIterations;
   return true;

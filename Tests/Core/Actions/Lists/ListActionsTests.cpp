@@ -123,6 +123,49 @@ TEST_F(ListActions, LoseNoItemThatALoopCannotTake) {
             u"I Items in Queue: 1");
 }
 
+TEST_F(ListActions, HaveAgainWhatAFailedAttemptHasTaken) {
+  const String retry = u"begin; maxretryattempts = 1; retrypauseinterval = 0; ";
+  const String end = u"end; action.finally; begin; end; action.end; begin; end; ";
+  const String say = u"action.switch; begin; switchvalue = \"%V%\"; end; ";
+  const String failOnLast = Do(u"isempty", u"listname = Q; failifcondition = lfFailIfEmpty; ");
+  const String loop = Do(u"iterator", u"listname = Q; kwvariable = V; ", say + failOnLast);
+  const String pop = Do(u"pop", u"listname = Q; savetovariable = V; ") + say;
+  const String call = u"action.target.execute; ";
+  const struct {
+    String Actions, Called;
+    std::vector<String> Values;
+  } cases[] = {
+      {u"action.try; " + retry + loop + end, u"", {u"a", u"b", u"c", u"c"}},
+      {u"action.group.parallel; " + retry + loop + u"end; ", u"", {u"a", u"b", u"c", u"c"}},
+      {call + retry + u"actionlistid = B; end; ", loop, {u"a", u"b", u"c", u"c"}},
+      {u"action.try; " + retry + pop + pop + u"action.raise; begin; end; " + end,
+       u"",
+       {u"a", u"b", u"a", u"b"}},
+      // A Finally that leaves others nothing to do.
+      {u"action.try; " + retry + call + u"begin; actionlistid = B; end; " + end,
+       u"action.try; begin; " + pop + u"action.raise; begin; end; end; action.finally; begin; " +
+           Do(u"clear", u"listname = Q; ") + u"end; action.end; begin; end; ",
+       {u"a", u"a"}},
+      // What has come to a good end stays done.
+      {u"action.try; " + retry + loop + u"end; action.catch; begin; end; action.end; begin; end; " +
+           Do(u"count", u"listname = Q; savetovariable = V; ") + say,
+       u"",
+       {u"a", u"b", u"c", u"c", u"0"}},
+  };
+  for (const auto& [actions, called, values] : cases) {
+    Load(Define(u"Q", u"ltQueue") +
+             Do(u"push", u"listname = Q; addmultipleitems = true; item = \"a\" + \"b\" + \"c\"; ") +
+             actions,
+         u"target; begin; name = B; targetid = B; rootaction; begin; " + called + u"end; end; ");
+    std::vector<String> said;
+    for (const String& text : Run()) {
+      const StringView start = u"I Switch value: ";
+      if (text.starts_with(start)) said.push_back(text.substr(start.size()));
+    }
+    EXPECT_EQ(said, values) << ToUtf8(actions);
+  }
+}
+
 TEST_F(ListActions, EndTheLoopThatAnOutputMonitorLetsFail) {
   EXPECT_THAT(LogOf(u"action.stack-queue.iterator; begin; kwvariable = V; action.outputmonitor; "
                     u"begin; behaviour = mbSucceedIfNotFound; matchstring = x; end; "
