@@ -140,8 +140,10 @@ bool TKWAction::InternalExecute() {
     LogError(error.GetMessage());
     result = false;
   }
+  // Whatever it had written by then, it has not come to its end.
+  const bool isTooLate = !result && GetTimedOut();
   for (const auto& monitor : GetOutputMonitors()) result = monitor->GetResult(result, *this);
-  return result;
+  return result && !isTooLate;
 }
 
 bool TKWAction::MustRetry() {

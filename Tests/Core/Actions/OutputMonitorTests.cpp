@@ -169,6 +169,23 @@ TEST_F(OutputMonitor, KeepsMatchesInAVariable) {
   EXPECT_EQ(FAction->Log, u"Warning: Output Monitor : Variable not defined : W\n");
 }
 
+TEST_F(OutputMonitor, MakesNoSuccessOfWorkThatWasCutOff) {
+  struct TWork : TKWAction {
+    bool Execute() override { return false; }
+    bool GetTimedOut() const override { return IsCutOff; }
+    bool IsCutOff = false;
+  };
+  const auto action = New<TWork>();
+  Watch(mbSucceedIfNotFound, u"x");
+  action->SetOutputMonitors({FMonitor});
+  for (const bool isCutOff : {false, true}) {
+    action->IsCutOff = isCutOff;
+    action->StartAction(New<TFakeContext>());
+    EXPECT_EQ(action->DoExecute(), !isCutOff);
+    action->EndAction(!isCutOff);
+  }
+}
+
 TEST_F(OutputMonitor, SeesTheMessagesOfAllThreads) {
   Watch(mbMatchCountToVariable, u"x");
   const auto report = [&] {
