@@ -91,9 +91,26 @@ bool TKWForLoop::BeforeFirstIteration() {
   return true;
 }
 
+static bool HasWayOut(const IKWAction& parent) {
+  using enum TKWActionType;
+  for (int i = 0; const auto child = parent.GetChildAction(i); ++i) {
+    const TKWActionType type = child->GetActionType();
+    const bool isWayOut =
+        type == atExitLoop || type == atExitActionListAction || type == atStopAction;
+    if (isWayOut || HasWayOut(*child)) return true;
+  }
+  return false;
+}
+
 void TKWForLoop::AfterEachIteration() {
   TakeBounds();
-  SetLoopValue(GetLoopValue() + FStep);
+  const int64_t value = GetLoopValue();
+  if (FStep == 0 && value == FLoopValue && !HasWayOut(*this)) {
+    throw EIteratorException(
+        u"The loop would never end: its step is 0 as a whole number, no action in it changes the "
+        u"loop value, and there is no Exit Loop.");
+  }
+  SetLoopValue(value + FStep);
 }
 
 bool TKWForLoop::IsPastEnd() const {

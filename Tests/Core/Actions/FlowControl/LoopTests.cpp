@@ -50,6 +50,29 @@ TEST_F(Loops, ForCounts) {
   EXPECT_EQ(ValuesOf(u"fromvalue = 1; tovalue = 10; subtractonefromvar = true; ").size(), 10u);
 }
 
+TEST_F(Loops, ForGoesOnWithoutAStepOnlyWhereItCanEnd) {
+  Defined.push_back({u"PART", TVariableType::btString, u"0.4"});
+  const String start = u"kwvariable = I; fromvalue = 1; tovalue = 3; ";
+  for (const StringView step :
+       {u"stepvalue = 0; ", u"usestepvariable = true; stepvariable = PART; "}) {
+    EXPECT_THAT(ValuesOf(start + String(step)), ElementsAre(u"1"));
+    EXPECT_FALSE(Runner->GetRunResult());
+  }
+  EXPECT_THAT(ValuesOf(start + u"stepvalue = 0; ",
+                       u"action.variable.set; begin; variablename = I; modifier = smIncrement; "
+                       u"applytoexisting = true; end; "),
+              ElementsAre(u"1", u"2", u"3"));
+  EXPECT_TRUE(Runner->GetRunResult());
+  // Also an Exit Loop that has not come to it yet.
+  EXPECT_THAT(
+      ValuesOf(start + u"stepvalue = 0; ",
+               u"action.variable.set; begin; variablename = TEN; modifier = smIncrement; "
+               u"applytoexisting = true; end; action.loop.exit; begin; action.script; begin; "
+               u"name = Condition; script = \"TEN == 12\"; end; end; "),
+      ElementsAre(u"1", u"1"));
+  EXPECT_TRUE(Runner->GetRunResult());
+}
+
 TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
   Defined.push_back({u"EMPTY", TVariableType::btString});
   const struct {
