@@ -55,7 +55,11 @@ void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
 
 void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                                             const Ref<ITarget>& target) {
-  const TAtExit restore([this, chain = FCall.DependencyChain] { FCall.DependencyChain = chain; });
+  const TAtExit restore([this, chain = FCall.DependencyChain] {
+    FCall.DependencyChain = chain;
+    --FCall.CallDepth;
+  });
+  ++FCall.CallDepth;
   if (dependency.GetResetDependencyChain()) FCall.DependencyChain = New<TTargetDependencyChain>();
   const String id = target->GetTargetID();
   if (!FCall.DependencyChain->MarkAsRun(id)) {

@@ -12,12 +12,16 @@ void TKWExitActionListAction::Describe(TDescription<TKWExitActionListAction, TKW
       .Name = u"Exit Target", .QuickHelpFilename = u"ExitActionList.html", .HelpTopicID = 3040};
 }
 
+static constexpr StringView OnlyBranchHasEnded =
+    u"Only this branch of the async group has ended: what follows the group runs all the same";
+
+static bool IsInBranch(const IKWActionContext& context) {
+  return context.GetCurrentActionList()->GetIsPseudoActionList();
+}
+
 bool TKWExitActionListAction::Execute() {
   LogSuccess(u"Current Target exited");
-  if (GetActionContext()->GetCurrentActionList()->GetIsPseudoActionList()) {
-    LogWarning(
-        u"Only this branch of the async group has ended: what follows the group runs all the same");
-  }
+  if (IsInBranch(*GetActionContext())) LogWarning(String(OnlyBranchHasEnded));
   return true;
 }
 
@@ -40,7 +44,16 @@ String TKWStopBuildAction::GetFormattedDescription() const {
 
 bool TKWStopBuildAction::Execute() {
   SendMessage(u"Run Stopped", FBuildResult ? TStatusTag::Success : TStatusTag::Error);
-  return FBuildResult;
+  if (!FBuildResult) return false;
+  const auto context = GetActionContext();
+  if (IsInBranch(*context)) {
+    LogWarning(String(OnlyBranchHasEnded));
+  } else if (context->GetCallDepth() > 0) {
+    LogWarning(
+        u"Only this target has ended: what called it or needs it goes on. A Stop Run [Failure] "
+        u"stops the whole run");
+  }
+  return true;
 }
 
 }  // namespace Lumra

@@ -18,7 +18,7 @@ class TKWExitActionListAction : public TKWAction {
   }
 };
 
-/// Stops the whole run, in success or failure. Each Finally on the way runs first.
+/// Fails the whole run, or ends its own target in success. Each Finally on the way runs first.
 class TKWStopBuildAction : public TKWFlowControlAction {
  public:
   static void Describe(TDescription<TKWStopBuildAction, TKWFlowControlAction>& info);

@@ -171,7 +171,9 @@ TEST_F(IncludedProjects, EndWithoutTheOthers) {
   } cases[] = {
       {"stopped in success",
        u"action.build.stop; begin; buildresult = true; end; ",
-       {u"after"},
+       {u"W Only this target has ended: what called it or needs it goes on. A Stop Run [Failure] "
+        u"stops the whole run",
+        u"after"},
        true},
       {"failed",
        u"action.raise; begin; exceptionmessage = x; end; ",
