@@ -149,6 +149,15 @@ TEST_F(IncludedProjects, TakeValuesAndGiveThemBack) {
                                             u"included project"));
 }
 
+TEST_F(IncludedProjects, HideThePasswordsThatTheyAreGiven) {
+  Write(u"B.kwp8", {}, Say(u"x"), u"variable; begin; name = Pw; variabletype = btPassword; end; ");
+  Write(u"A.kwp8", {},
+        Include(u"B.kwp8", u"sharehostvariablenamespace = false; logparameters = true; " +
+                               Parameter(u"Pw", u"s3cret-of-B")));
+  Open(u"A.kwp8");
+  EXPECT_THAT(Run(), testing::Contains(u"I [Pw] set to [*****]"));
+}
+
 TEST_F(IncludedProjects, GiveTheirOwnValuesToWhatTheyNeed) {
   Write(u"B.kwp8", {u"Kind"}, u"",
         u"target; begin; name = Build; targetid = T2; target.args; begin; target.arg; begin; "
