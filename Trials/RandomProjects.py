@@ -367,7 +367,8 @@ class Maker:
     make_if_prevfailed = make_comment = make_else
 
     def make_block(self, kind, place):
-        members = [Action("try", *self.make_actions(place), maxretryattempts=self.choose([0, 0, 1, 2]))]
+        members = [Action("try", *self.make_actions(place), maxretryattempts=self.choose([0, 0, 1, 2]),
+                          retrypauseinterval=0)]
         for part in self.choose([["catch"], ["finally"], ["catch", "finally"]]):
             members.append(Action(part, *self.make_actions(place)))
             if part == "catch" and self.has_luck(0.5):

@@ -230,7 +230,7 @@ TEST_F(ApplicationLog, ShowsLinesForWhatTheyAreAndMarksTheFirstError) {
 TEST_F(ApplicationLog, ShowsTheCauseAndNoErrorThatWasHandled) {
   Load(Write(
       u"demo.kwp8",
-      u"action.try\nbegin\nmaxretryattempts = 1\naction.raise\nbegin\n"
+      u"action.try\nbegin\nmaxretryattempts = 1\nretrypauseinterval = 1\naction.raise\nbegin\n"
       u"exceptionmessage = handled\nend\nend\naction.catch\nbegin\nend\naction.end\nbegin\nend\n"
       u"action.try\nbegin\naction.raise\nbegin\nexceptionmessage = cause\nend\nend\n"
       u"action.catch\nbegin\naction.raise\nbegin\nexceptionmessage = again\nend\nend\n"

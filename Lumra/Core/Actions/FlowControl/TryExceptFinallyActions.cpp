@@ -102,6 +102,7 @@ void TKWTryAction::EnterBlock() {
   if (GetRetryCount() == 0) return;
   LogInfo(Format(u"Retrying Try block (try %d of %d)...", GetRetryCount() + 1,
                  GetMaxRetryAttempts() + 1));
+  Sleep(GetRetryPauseInterval());
 }
 
 void TKWExceptAction::SetErrors(const String& actionDescription, const String& errors) {
