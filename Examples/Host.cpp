@@ -167,7 +167,8 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
     if (handled < Interrupts) {
       handled++ == 0 ? runner.Stop() : runner.TerminateAction();
       if (Interrupts == 1) {
-        std::cerr << "Stopping after " << ToSystem(printer.ActionsAtWork.Get())
+        const String atWork = printer.ActionsAtWork.Get();  // nothing between two steps
+        std::cerr << "Stopping" << (atWork.empty() ? "" : " after ") << ToSystem(atWork)
                   << ". Ctrl+C once more ends it at once." << std::endl;
       }
     }

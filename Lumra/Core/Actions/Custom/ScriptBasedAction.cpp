@@ -327,6 +327,8 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   const bool result =
       IsTrue(RunEvent(isSuccess ? u"OnSuccess" : u"OnFailure", context, values), isSuccess);
   if (result) return true;
+  // After a stop no script tells of the program, which may have ended well.
+  if (usual && IsStopSignalled()) return false;
   const String& variable = context.OutputVariable;
   if (GetVariableNameSpace()->GetVariableType(variable) == TVariableType::btPassword) {
     LogError(u"Its output is hidden, since it was for the password variable " + variable +
