@@ -29,7 +29,9 @@ struct TKWUserScriptDef {
   /// With which its author begins to write.
   String DefaultScript = {};
 
-  bool IsDefault() const { return Script == DefaultScript; }
+  /// Is asked for each line that a program prints, and so compares bytes, unlike the texts' own
+  /// "==".
+  bool IsDefault() const { return std::ranges::equal(Script, DefaultScript); }
   // The lines that make a procedure or function of it, from which its author learns the parameters.
   // Empty in a language that is not there.
   String GetScriptHeader(StringView language, const String& prefix = {}) const;
