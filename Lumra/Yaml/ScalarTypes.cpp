@@ -145,9 +145,9 @@ String WithoutUnderscores(StringView text) {
 
 bool IsNumberInSixties(StringView text) {
   if (text.starts_with(u'-') || text.starts_with(u'+')) text.remove_prefix(1);
-  const size_t colon = text.find(u':');
-  return colon != text.npos && IsDigit(text.front()) && IsDigit(text[text.rfind(u':') + 1]) &&
-         text.find_first_not_of(u"0123456789_:.") == text.npos;
+  const size_t colon = text.rfind(u':');
+  return colon != text.npos && !text.ends_with(u':') && IsDigit(text.front()) &&
+         IsDigit(text[colon + 1]) && text.find_first_not_of(u"0123456789_:.") == text.npos;
 }
 
 bool IsWordWithMeaning(StringView text) {

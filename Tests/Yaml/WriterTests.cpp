@@ -58,6 +58,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
   EXPECT_EQ(Rewritten(u"a: \x01"
                       u"5\nb: !<c d\ne: 1"),
             u"a: 5|b: !<c%20d> |e: 1|");
+  EXPECT_EQ(Rewritten(u"a: 1:"), u"a: '1:'|");
   // Comments go with what they stand before, or behind.
   EXPECT_EQ(Rewritten(u"a: [1] # one\nb: 2 # two"), u"a:|  # one|  - 1|b: 2 # two|");
   EXPECT_EQ(Rewritten(u"a: |\n  x\n# first\nb:\n  c: 1"), u"a: ||  x|b:|  # first|  c: 1|");
