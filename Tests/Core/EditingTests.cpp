@@ -185,9 +185,13 @@ TEST_F(Editing, LeavesCallsToTheTargetThatWasCopied) {
 /// The thread sanitizer tells of what the run reads without care.
 TEST_F(Editing, ChangesActionsWhileARunReadsThem) {
   Write(u"a.kwp8", {u"V"},
-        u"action.forloop; begin; kwvariable = V; tovalue = 300; " + Say(u"%V%") + u"end; ");
+        u"action.forloop; begin; kwvariable = V; tovalue = 300; " + Say(u"%V%") +
+            u"action.target.execute; begin; actionlistid = T2; end; end; ",
+        u"target; begin; name = Other; targetid = T2; rootaction; begin; " + Say(u"x") +
+            u"end; end; ");
   Open(u"a.kwp8");
-  const auto loop = RootOf(*Instance)->GetChildAction(0), work = loop->GetChildAction(0);
+  const auto loop = RootOf(*Instance)->GetChildAction(0), work = loop->GetChildAction(0),
+             call = loop->GetChildAction(1);
   Runner->Run();
   while (Completions == 0) {
     const auto comment = NewAction(u"Comment");
@@ -195,6 +199,7 @@ TEST_F(Editing, ChangesActionsWhileARunReadsThem) {
     work->SetDescription(NewGuidText());
     work->SetActionComment(NewGuidText());
     work->SetActionLogTitle(NewGuidText());
+    SetProperty(*call, u"Parameters", u"P=" + NewGuidText());
     loop->RemoveChildAction(*comment);
     Runner->Pump();
   }
