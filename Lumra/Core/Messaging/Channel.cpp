@@ -29,14 +29,16 @@ class TOwnedMessageChannel : public TWeakReferencedObject, public virtual IMessa
 };
 
 /// Lets a record end on the thread that made it, since memory that goes from thread to thread is
-/// slow. One ends for each new one, which so takes its memory. Those of variables may hold objects,
-/// and so end at once.
+/// slow. Those of variables may hold objects, and so end at once.
 void KeepUntilHandled(const TPostedMessage& message) {
   if (message->MsgID == TCoreVariableChangeMessage::Id) return;
-  constexpr size_t MostOnTheirWay = 150;
+  constexpr size_t Usual = 150, WithManyLines = 2200;  // so many are on their way at most
   static thread_local std::deque<TPostedMessage> latest;
-  if (latest.size() == MostOnTheirWay) latest.pop_front();
   latest.push_back(message);
+  const auto isHandled = [] { return latest.front().use_count() == 1; };
+  while (latest.size() > WithManyLines || (latest.size() > Usual && isHandled())) {
+    latest.pop_front();
+  }
 }
 
 class TLumraMessageChannel : public TOwnedMessageChannel {
