@@ -236,7 +236,8 @@ class Interpreter:
             raise TargetLeft  # though it may have failed
         if action.kind == "loop.exit" and flags["ActionResult"] and self.loops:
             raise LoopLeft
-        if departure and flags["ActionResult"]:
+        ends_all = is_stopped and not (ignores and action.kind == "group.parallel")  # whatever a script says
+        if departure and (flags["ActionResult"] or ends_all):
             raise departure
         if action.kind == "forloop" and "value" in state:
             enters = not self.is_over(action, scope, state)  # that script may have changed it
