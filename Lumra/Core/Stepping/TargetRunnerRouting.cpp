@@ -15,8 +15,8 @@ bool TTargetRunner::GetExceptionOccurred() const {
 
 Ref<IAttempt> TTargetRunner::GetAttempt() const {
   if (FAttempt) return FAttempt;
-  for (const auto& block : FBlocks | std::views::reverse) {
-    if (block.GetAttempt()) return block.GetAttempt();
+  for (auto block = FBlocks.rbegin(); block != FBlocks.rend(); ++block) {
+    if (block->GetAttempt()) return block->GetAttempt();
   }
   return FCall.Attempt;
 }
