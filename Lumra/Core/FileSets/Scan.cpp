@@ -31,7 +31,8 @@ TPatternPath::TPatternPath(StringView text, StringView baseDirectory, bool addsD
   const String path = CutBase(Trim(text), baseDirectory);
   const size_t end = path.rfind(u'\\');
   Mask = path.substr(end + 1);  // all of it when there is no folder
-  if (Mask.empty() && addsDefaultMask) Mask = u"*.*";
+  // People write "*.*" for all files, also for those without a dot.
+  if (Mask == u"*.*" || (Mask.empty() && addsDefaultMask)) Mask = u"*";
   Mask = LocaleUpperCase(Mask);
   const String folder = end == path.npos ? String() : path.substr(0, end);
   if (folder.starts_with(u'\\')) {
@@ -214,8 +215,7 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
   const auto excluding = GetExcludingMasks(search.Path.Rooted + below);
   for (const TEntry& entry : entries) {
     if (IsStopped()) break;
-    if (search.Path.Mask != u"*.*" && !MatchesMask(entry.Capitals, search.Path.Mask, false))
-      continue;
+    if (!MatchesMask(entry.Capitals, search.Path.Mask, false)) continue;
     if (IsExcluded(entry.Capitals, excluding)) continue;
     Add(*folder, entry, place, search.Included);
   }

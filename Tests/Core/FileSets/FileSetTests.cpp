@@ -137,7 +137,7 @@ TEST_F(FileSet, FindsWhatPatternsSay) {
 }
 
 TEST_F(FileSet, LeavesOutWhatIsExcluded) {
-  EXPECT_THAT(Find(u"*", false, u"*.*"), ElementsAre(u"README"));
+  EXPECT_THAT(Find(u"*", false, u"*.*"), IsEmpty());
   EXPECT_THAT(Find(u"*.txt", true, u"obj\\"),
               ElementsAre(u"A.txt", u"b.txt", u"src/m.txt", u"src/a/n.txt", u"src/a/src/p.txt"));
   EXPECT_THAT(Find(u"[a-z]*.txt", true, u"/obj/"), IsEmpty());
