@@ -44,6 +44,8 @@ TEST_F(RefusedProject, HasSomethingTwice) {
        u"Line 13: Another one below takes its place : target.args"},
       {u"", twice(u"variable; begin; name = V; end; "),
        u"Line 11: Another one below takes its place : variable"},
+      {u"", twice(u"project.globalscript; begin; scriptlanguage = VBScript; script = x; end; "),
+       u"Line 16: The project has two global scripts in VBScript"},
       {u"", u"target; begin; name = Other; targetid = T1; end; ",
        u"Line 11: Two targets have the targetid T1 : Default and Other"},
       {u"", twice(u"target; begin; name = Deploy; end; "),
