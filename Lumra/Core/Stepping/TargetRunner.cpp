@@ -191,17 +191,18 @@ void TTargetRunner::InteruptWithStop() {
   // A target that has not begun yet must not begin.
   FState->Change({asStopped, asPausing, asPaused, asStepping, asRunning}, asStopping);
   FCommandEvent.Set();
-  FWindow.Call([this](IKWAction& action) {
-    action.StopSignalled();
-    InterruptScripts(action, *FState);
-  });
+  FWindow.Call([](IKWAction& action) { action.StopSignalled(); });
 }
 
 void TTargetRunner::InteruptWithTerminateAction() {
   FWindow.Call([this](IKWAction& action) {
     FState->Change({asPausing, asStepping, asRunning, asStopping}, asInteruptStopping);
     // One that cannot be terminated has a script that can. It must not be tried again.
-    action.GetCanTerminate() ? action.TerminateAction() : action.StopSignalled();
+    if (action.GetCanTerminate()) {
+      action.TerminateAction();
+    } else if (!action.IsStopSignalled()) {
+      action.StopSignalled();
+    }
     InterruptScripts(action, *FState);
   });
 }

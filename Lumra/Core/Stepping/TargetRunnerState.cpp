@@ -29,7 +29,10 @@ bool TTargetRunnerState::CanStop() const {
   return IsIn({asPausing, asPaused, asStepping, asRunning});
 }
 
-bool TTargetRunnerState::CanTerminateAction() const { return FCanTerminate || FIsScriptRunning; }
+// A stop leaves the action its time, and so whatever is at work then must have an end.
+bool TTargetRunnerState::CanTerminateAction() const {
+  return FCanTerminate || FIsScriptRunning || IsIn({asStopping});
+}
 
 bool TTargetRunnerState::CanSkipPauseInterval() const {
   return IsIn({asStepping, asRunning}) && FNextAction.IsKnown && FCanSkipPause;

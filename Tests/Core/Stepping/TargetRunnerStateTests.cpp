@@ -36,7 +36,7 @@ TEST(TargetRunnerState, TellsWhichCommandsArePossible) {
       {asRunning, delay, delay, "pause stop "},
       {asRunning, nullptr, group, "stop "},
       {asStepping, group, group, "stop "},
-      {asStopping, delay, delay, ""},
+      {asStopping, delay, delay, "terminate "},
       {asInteruptStopping, delay, delay, ""},
   };
   for (const auto& each : cases) {

@@ -129,6 +129,7 @@ static bool IsTrue(const std::optional<Variant>& answer, bool usual = true) {
 }
 
 bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
+  SetCanTerminate(true);  // as its scripts can be
   const auto validation = GetActionDef()->FindScript(u"OnValidate");
   const bool isThere = validation && !validation->IsDefault() && !Trim(validation->Script).empty();
   if (isThere && !HasValidSettings()) return false;
@@ -214,7 +215,6 @@ bool TKWScriptBasedAction::NeedsVariable(TCustomActionContext& context) {
 // The program.
 
 bool TKWScriptBasedAction::ExecuteProgram(TCustomActionContext& context) {
-  SetCanTerminate(true);
   try {
     TCustomProgram program;
     program.RedirectStdErr = true;

@@ -294,12 +294,12 @@ TEST_F(ScriptBasedAction, LetsNoOutputPassTheLog) {
   }
 }
 
-TEST_F(ScriptBasedAction, EndsWhenItIsStopped) {
+TEST_F(ScriptBasedAction, EndsItsScriptWhenItIsTerminated) {
   Load(u"Standard Action", {{u"OnExecute", u"while (true);"}});
   Open(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\nend");
   Runner->Run();
-  PumpUntil([&] { return GetStatus() == bsRunning; });
-  Runner->Stop();
+  PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+  Runner->TerminateAction();
   PumpUntilCompleted();
   EXPECT_EQ(GetStatus(), bsError);
 }
