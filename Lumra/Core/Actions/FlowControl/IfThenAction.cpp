@@ -71,6 +71,16 @@ void TKWIfThenAction::Loaded() {
   GetTermCount();  // so that nothing changes while several threads ask for the description
 }
 
+/// Files have one kind of line break, but a copy that runs must compare the same texts.
+void TKWIfThenAction::CopySideData(const TSerializableObject& source) {
+  TKWAction::CopySideData(source);
+  const auto& original = static_cast<const TKWIfThenAction&>(source);
+  for (const auto values : {&TKWIfThenAction::FLHSValues, &TKWIfThenAction::FRHSValues}) {
+    (this->*values)->Clear();
+    (this->*values)->AddStrings(*(original.*values));
+  }
+}
+
 static void Pad(TStringList& lines, int count, StringView filler) {
   while (lines.GetCount() < count) lines.Add(String(filler));
 }

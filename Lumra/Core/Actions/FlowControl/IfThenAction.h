@@ -37,6 +37,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
   bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
   void Loaded() override;
+  void CopySideData(const TSerializableObject& source) override;
 
   // The terms, one line of each list for each. Lines that a list lacks are empty, or "=".
   TStringList& GetLHSValues() const { return *FLHSValues; }

@@ -121,6 +121,8 @@ TEST_F(IfThen, KeepsLineBreaksInItsValues) {
   Supports<TKWIfThenAction>(At(u"0"))->GetLHSValues().SetString(0, u"a\r\nb");
   SetProject(LoadProject(SaveProject(*Project)));
   EXPECT_EQ(At(u"0")->GetDescription(), u"If [a\r\nb] = []");
+  Supports<TKWIfThenAction>(At(u"0"))->GetLHSValues().SetString(0, u"a\nb");
+  EXPECT_EQ(At(u"0")->CloneAction(true, nullptr, true)->GetDescription(), u"If [a\nb] = []");
 }
 
 TEST_F(IfThen, ElseNeedsADecision) {
