@@ -65,7 +65,7 @@ class TLogPrinter {
 
  private:
   void PrintStart(const TCoreActionStartMessage& message) {
-    FAtWork.push_back({message.ActionID, message.ActionLogTitle});
+    FAtWork.push_back({message.ActionID, message.ActionLogTitle, FailedSteps});
     TellAtWork();
     // Whether a Catch has anything to do, only its end tells.
     if (message.ActionHidden || message.ActionClassName == u"TKWExceptAction") return;
@@ -98,10 +98,13 @@ class TLogPrinter {
   void PrintLine(const String& text) { FOutput.Print(ToSystem(text) + '\n'); }
   void EndAction(const TCoreActionEndMessage& message) {
     const auto hasEnded = [&](const TAction& action) { return action.ID == message.ActionID; };
+    const bool isMarked = message.ActionStatus == TKWActionStatus::bsError ||
+                          message.ActionStatus == TKWActionStatus::bsErrorIgnored;
     for (const TAction& action : FAtWork) {
-      if (!hasEnded(action) || action.Errors == 0) continue;
-      const bool hasFailed =
-          !message.ActionResult || message.ActionStatus == TKWActionStatus::bsErrorIgnored;
+      if (!hasEnded(action)) continue;
+      // One without an error of its own has failed by its script, or by what it has called.
+      const bool hasFailed = action.Errors > 0 ? isMarked || !message.ActionResult
+                                               : isMarked && FailedSteps == action.FailedBefore;
       hasFailed ? ++FailedSteps : Errors += action.Errors;
     }
     const bool isCatchAtWork =
@@ -129,6 +132,7 @@ class TLogPrinter {
   struct TAction {
     TObjectID ID;
     String Title;
+    int FailedBefore;
     int Errors = 0;
   };
   std::vector<TAction> FAtWork;
