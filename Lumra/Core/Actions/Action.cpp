@@ -81,7 +81,7 @@ void TKWAction::Describe(TDescription<TKWAction, TSerializableObject>& info) {
   info.Method(u"ExpandExpression", &T::ExpandExpressionFromScript).Parameters = {
       u"Expression", u"RaiseExceptions"};
   info.Method(u"SetLogTitle", &T::SetLogTitle, u"Title");
-  info.Method(u"SetVariable", &T::SetVariable, u"Name", u"Value");
+  info.Method(u"SetVariable", &T::SetVariableFromScript, u"Name", u"Value");
   info.Method(u"ChildActions", &T::GetChildAction, u"Index");
   info.Method(u"SendProgress", &T::SendProgress, u"Status", u"Progress");
   info.Method(u"Sleep", &T::Sleep, u"Milliseconds");

@@ -129,6 +129,12 @@ void TKWAction::RequireVariable(StringView name) const {
   throw EFailAction(u"Variable not defined : " + String(name));
 }
 
+void TKWAction::SetVariableFromScript(const String& name, const Variant& value) {
+  const bool isThere = name.empty() || IsVariableDefined(name);
+  if (!isThere) throw Exception(u"There is no variable " + name);
+  SetVariable(name, value);
+}
+
 String TKWAction::ExpandProperty(const String& property, StringView text, bool errorIfEmpty) {
   const auto expanded = TryExpandExpression(property, text, errorIfEmpty);
   if (!expanded) throw EFailAction(u"");  // the log has the reason

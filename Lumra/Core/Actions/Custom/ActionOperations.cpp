@@ -170,7 +170,7 @@ Variant TActionOperations::GetVariable(const String& name) {
 }
 
 void TActionOperations::SetVariable(const String& name, const Variant& value) {
-  GetAction()->SetVariable(name, value);
+  GetAction()->SetVariableFromScript(name, value);
 }
 
 Ref<TStringList> TActionOperations::GetVariablesList(bool onlyEditable) {
