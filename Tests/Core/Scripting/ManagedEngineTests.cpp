@@ -35,8 +35,10 @@ TEST(ManagedEngine, RunsScriptsAsTheyAreWritten) {
             u"Parameters : $SkipAction");
   const auto newEngine = [&] {
     TFakeEngine::Text.clear();
-    const auto engine = New<TKWManagedScriptEngine>(PowerShellEngineClass(), u"$Result = ",
-                                                    std::make_unique<TFakeEngine>());
+    const auto engine = New<TKWManagedScriptEngine>(
+        PowerShellEngineClass(),
+        [](const String& expression) { return u"$Result = " + expression; },
+        std::make_unique<TFakeEngine>());
     engine->SetAction(action);
     return engine;
   };

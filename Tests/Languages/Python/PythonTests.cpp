@@ -64,11 +64,18 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
       {u"str(KWVariables.Stamp) == '20261224063722'", u"true"},
       {u"Action", u"false"},
       {u"KWVariables", u"true"},
+      {u"WScript", u"true"},
+      {u"KWVariables.X == 0  # at first\n  and not KWVariables.X", u"true"},
       {u"False\nimport re\nResult = re.match('a', 'abc')", u"true"},
   };
   for (const auto& [expression, value] : cases) {
     EXPECT_EQ(Evaluate(expression), value) << ToUtf8(expression);
   }
+  for (const StringView wrong : {u"KWVariables.X = 5", u"True\nKWVariables.X == 5", u"# later"}) {
+    EXPECT_EQ(Evaluate(wrong), u"Exception: Failed to evaluate script.\r\n") << ToUtf8(wrong);
+    EXPECT_TRUE(FAction->Log.back().starts_with(u"Error: SyntaxError: ")) << ToUtf8(wrong);
+  }
+  EXPECT_EQ(GetX(), u"0");
   EXPECT_EQ(Evaluate(u"nothing"), u"Exception: Failed to evaluate script.\r\n");
   EXPECT_EQ(FAction->Log.back(), u"Error: NameError: name 'nothing' is not defined");
 }
