@@ -80,6 +80,19 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
   EXPECT_EQ(FAction->Log.back(), u"Error: NameError: name 'nothing' is not defined");
 }
 
+TEST_F(PythonEngine, LosesNoNumber) {
+  const std::pair<StringView, StringView> cases[] = {
+      {u"decimal.Decimal('0.00')", u"0.00"},
+      {u"datetime.timedelta(0)", u"0:00:00"},
+      {u"2 ** 63 + 1", u"9223372036854775809"},
+      {u"{}", u""},
+  };
+  for (const auto& [value, text] : cases) {
+    EXPECT_TRUE(Execute(u"import datetime, decimal\nKWVariables.X = " + String(value)));
+    EXPECT_EQ(GetX(), text);
+  }
+}
+
 TEST_F(PythonEngine, WritesToTheLog) {
   const struct {
     StringView Script;
