@@ -80,6 +80,15 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
   EXPECT_EQ(FAction->Log.back(), u"Error: NameError: name 'nothing' is not defined");
 }
 
+TEST_F(PythonEngine, LeavesNothingToTheNextScript) {
+  EXPECT_TRUE(Execute(u"type(KWVariables).X = 'changed'"));
+  EXPECT_TRUE(Execute(u"print(KWVariables.X)"));
+  EXPECT_EQ(FAction->Log, TLog{u"Information: 0"});
+  EXPECT_TRUE(
+      Execute(u"class Node:\n  def __del__(self): print('gone')\nnode = Node(); node.me = node"));
+  EXPECT_EQ(FAction->Log, TLog{u"Information: gone"});
+}
+
 TEST_F(PythonEngine, LosesNoNumber) {
   const std::pair<StringView, StringView> cases[] = {
       {u"decimal.Decimal('0.00')", u"0.00"},
