@@ -221,7 +221,7 @@ TEST_F(Editing, TakesActionsAwayFromAParallelGroupAtWork) {
     PumpUntil([&] { return delays[i]->GetActionStatus() == TKWActionStatus::bsRunning; });
   };
   Runner->Run();
-  waitFor(2);
+  for (const int i : {0, 1, 2}) waitFor(i);  // before that, an end would be forgotten
   delays[1]->SetParent(root);
   delays[3]->SetParent(root);
   EXPECT_EQ(group->GetChildActionCount(), 3);
