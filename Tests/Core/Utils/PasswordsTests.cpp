@@ -127,6 +127,18 @@ TEST(Passwords, AreHiddenInEachSpelling) {
   }
 }
 
+/// Few of their letters are the same in each spelling.
+TEST(Passwords, AreHiddenWithManySigns) {
+  for (const String secret : {u"Ab3-$%_+/\"x9", u"Pa$$w0rd", u"$%&/()=!"}) {
+    KeepHidden(secret);
+    const String json = FastReplace(secret, u"\"", u"\\\"");
+    const String basic = EncodeBase64("me:" + ToUtf8(secret));
+    EXPECT_EQ(HidePasswords(json), u"*****");
+    EXPECT_NE(HidePasswords(basic), basic);
+  }
+  EXPECT_EQ(HidePasswords(u"the password is 0 or 9"), u"the password is 0 or 9");
+}
+
 /// Many languages quote only the beginning of a long text in their errors.
 TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"glsa_85Z5IVg8AW7VsLzpijgiNoeT2DBB");
