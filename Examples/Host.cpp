@@ -404,7 +404,7 @@ static void ResetVariables(IKWApplicationInstance& application,
     const auto variable = application.GetVariableNameSpace()->GetVariable(name);
     if (!variable) throw Exception(Format(u"The project has no variable \"%s\"", name));
     const auto value =
-        end == setting.npos ? Environment::Get(name) : String(setting.substr(end + 1));
+        end == setting.npos ? Environment::GetInAnyCase(name) : String(setting.substr(end + 1));
     if (!value) throw Exception(Format(u"The environment has no variable \"%s\"", name));
     values.push_back({variable, *value, variable->GetDefaultValue(), variable->GetIsPersistent()});
     // Other variables may refer to it. What looks like a reference in the value itself is none.

@@ -28,7 +28,7 @@ static TTable& Table() {
   return table;
 }
 
-TEnvBlock::TEnvBlock(char** variables) {
+TEnvBlock::TEnvBlock(char** variables) : FIsExact(true) {
   for (; *variables; ++variables) {
     const String text = FromSystem(*variables);
     const size_t end = text.find(u'=', 1);
@@ -38,13 +38,13 @@ TEnvBlock::TEnvBlock(char** variables) {
 
 void TEnvBlock::LoadCurrentEnvironmentBlock() {
   const std::lock_guard lock(Table().Lock);
-  *this = Table().Block;
+  FVariables = Table().Block.FVariables;
 }
 
 std::vector<TEnvBlock::TVariable>::const_iterator TEnvBlock::Find(StringView name) const {
   const auto exact = std::find_if(FVariables.begin(), FVariables.end(),
                                   [&](const TVariable& entry) { return entry.Name == name; });
-  if (exact != FVariables.end()) return exact;
+  if (FIsExact || exact != FVariables.end()) return exact;
   return std::find_if(FVariables.begin(), FVariables.end(),
                       [&](const TVariable& entry) { return SameText(entry.Name, name); });
 }
@@ -95,6 +95,12 @@ String TEnvBlock::GetEnvironmentBlockText() const {
 std::optional<String> Environment::Get(StringView name) {
   const std::lock_guard lock(Table().Lock);
   return Table().Block.Get(name);
+}
+
+std::optional<String> Environment::GetInAnyCase(StringView name) {
+  TEnvBlock block;
+  block.LoadCurrentEnvironmentBlock();
+  return block.Get(name);
 }
 
 void Environment::Set(StringView name, StringView value) {

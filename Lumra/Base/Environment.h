@@ -13,7 +13,8 @@ class TStringList;
 class TEnvBlock {
  public:
   TEnvBlock() = default;
-  /// From the form that the system uses.
+  /// From the form that the system uses. In this one the case of names counts, as for programs:
+  /// "Home" is not where "HOME" is.
   explicit TEnvBlock(char** variables);
 
   void Clear() { FVariables.clear(); }
@@ -38,6 +39,7 @@ class TEnvBlock {
   std::vector<TVariable>::const_iterator Find(StringView name) const;
 
   std::vector<TVariable> FVariables;
+  bool FIsExact = false;
 };
 
 /// The environment of this process and of the children it will start: a table of our own, since the
@@ -45,6 +47,8 @@ class TEnvBlock {
 namespace Environment {
 
 std::optional<String> Get(StringView name);
+/// For people, who may spell it in another case.
+std::optional<String> GetInAnyCase(StringView name);
 /// EArgumentException for a name that is empty or has a "=".
 void Set(StringView name, StringView value);
 void Remove(StringView name);

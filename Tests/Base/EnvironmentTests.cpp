@@ -18,7 +18,9 @@ TEST(EnvBlock, KeepsPlacesAndSpellings) {
   const char* system[] = {"http_proxy=a", "HTTP_PROXY=b", nullptr};
   TEnvBlock both(const_cast<char**>(system));
   both.AddOrSet(u"HTTP_PROXY", u"c");
-  EXPECT_EQ(both.GetEnvironmentBlockText(), u"http_proxy=a\r\nHTTP_PROXY=c\r\n");
+  both.AddOrSet(u"Http_Proxy", u"d");
+  both.RemoveVariable(u"HTTP_proxy");
+  EXPECT_EQ(both.GetEnvironmentBlockText(), u"http_proxy=a\r\nHTTP_PROXY=c\r\nHttp_Proxy=d\r\n");
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ namespace {
 
 /// A variable of the environment, or what scripts from elsewhere find in one of that name.
 std::optional<String> FindVariable(const String& name) {
-  if (const auto value = Environment::Get(name)) return value;
+  if (const auto value = Environment::GetInAnyCase(name)) return value;
   static const std::pair<StringView, String (*)()> others[] = {
       {u"COMPUTERNAME", TWindowsUtils::MachineName},
       {u"TEMP", TPathUtils::GetTemporaryPath},
