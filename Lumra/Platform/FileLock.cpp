@@ -23,6 +23,7 @@ std::unique_ptr<TFileLock> TFileLock::Take(StringView fileName) {
     int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0666);
     if (descriptor < 0 && errno == EACCES) {  // another user's process has left it behind
       descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+      if (descriptor < 0 && errno == ENOENT) errno = EACCES;  // nobody has, and we may not make it
     }
     if (descriptor < 0) throw EOSError(errno, String(fileName) + u" : ");
     if (flock(descriptor, LOCK_EX | LOCK_NB) != 0) {
