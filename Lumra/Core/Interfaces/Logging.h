@@ -26,7 +26,7 @@ struct TKWLogItem {
   String ActionType;  // the name of its class
   int Instance = 0;
   TDateTime StartTime, EndTime;  // the end is 0 until then
-  bool Result = false;
+  bool Result = false;           // counts only after the end
   TKWActionStatus Status = {};
 };
 
@@ -60,6 +60,7 @@ class IKWBuildHistoryItem : public virtual IInterface {
   virtual TDateTime GetEndTime() const = 0;
   /// Up to now while it runs.
   virtual TDateTime GetRunTime() const = 0;
+  /// Counts only after the end.
   virtual bool GetResult() const = 0;
   virtual bool GetDeleted() const = 0;
   virtual String GetStartedBy() const = 0;
