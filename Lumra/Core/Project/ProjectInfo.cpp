@@ -209,6 +209,10 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   change();
   SetPersistentVariableValue(name, GetKeptText(algorithm, variable));
   Save();
+  {
+    const std::lock_guard lock(FLock);
+    FModified = true;  // how the build ends is still to come
+  }
   const auto number = getNumber();
   if (!former || !number || *number <= *former) return;
   const std::lock_guard lock(FLock);
