@@ -531,8 +531,8 @@ static int RunHost(int count, char** values) {
     return 2;
   }
   TOutput output;  // until all is saved, a reader may take his time
-  bool result = Run(application, targetID, output);
-  if (!KeepWhatIsPersistent(*application)) result = false;
+  const bool hasRunWell = Run(application, targetID, output);
+  bool result = KeepWhatIsPersistent(*application) && hasRunWell;
   for (const String& log : arguments.Logs) {
     try {
       ExportLog(*application, log);
@@ -540,6 +540,10 @@ static int RunHost(int count, char** values) {
       PrintError(log + u" was not written: " + error.GetMessage());
       result = false;
     }
+  }
+  if (hasRunWell && !result) {  // the last line must not say otherwise than the status
+    output.Print("Failed: not all that the run leaves was saved. Standard error has the reason\n");
+    output.Flush();
   }
   application = nullptr;
   ShutDownCore();
