@@ -35,8 +35,10 @@ class TProjectRunner {
   /// first of these.
   void StepInto() { StartOrContinue(scStepInto); }
   void Pause() { Send(scPause); }
-  /// While nothing runs, it stops the next run.
+  /// Lets the action at work come to its end, also a script, unless it listens to a stop. While
+  /// nothing runs, it stops the next run.
   void Stop();
+  /// Ends the action at work, and with it the run. After a stop, that is always possible.
   void TerminateAction() { Send(scTerminateAction); }
   void SkipPauseInterval() { Send(scSkipPauseInterval); }
 
