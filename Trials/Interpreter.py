@@ -408,10 +408,11 @@ class Interpreter:
         return not before.decision
 
     def do_switch(self, action, scope, *_):
-        if any(child.kind not in ("case", "else", "comment") for child in action.children):
+        value = action.properties["switchvalue"].evaluate(scope)
+        if not value:
             raise Failure
-        action.value = action.properties["switchvalue"].evaluate(scope)
-        if not action.value:
+        action.value = value  # a script may let the cases run in spite of a failure
+        if any(child.kind not in ("case", "else", "comment") for child in action.children):
             raise Failure
         return True
 

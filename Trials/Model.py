@@ -40,6 +40,7 @@ class Action:
         self.parts = []  # projects that this one includes
         self.is_enabled = True
         self.condition = self.before = self.after = self.on_retry = None
+        self.value = ""  # of a Switch
         self.switch_value = None  # with which a Case compares its own
         self.values = []  # for a called target: parameter, text, and perhaps a variable for the result
         self.terms = []  # of an If: left text, operator, right text
