@@ -198,8 +198,10 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   if (fileName.empty() || variable.GetVariableScope() != TVariableScope::vtProject) return change();
   TFileMutex mutex;
   mutex.Acquire(fileName);
+  // Who starts a run may have given it another value, which does not count as one to be kept.
+  const auto known = FindKnownValue(name);
   const bool isUnchanged =
-      !variable.GetHasValue() || FindKnownValue(name) == GetKeptText(algorithm, variable);
+      known ? known == GetKeptText(algorithm, variable) : !variable.GetHasValue();
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
   const auto getNumber = [&] {

@@ -28,6 +28,24 @@ TEST_F(ProjectTask, GoesOnWithWhatIsKeptWhereNobodyHasResetVariables) {
   }
 }
 
+/// As "--set N=100" of a host does it.
+TEST_F(ProjectTask, CountsOnFromANumberThatItIsGiven) {
+  Write(u"A.kwp8", {},
+        u"action.variable.set; begin; variablename = N; modifier = smIncrement; "
+        u"applytoexisting = true; end; ",
+        u"variable; begin; name = N; ispersistent = true; defaultvalue = 5; end; ");
+  for (const StringView result : {u"6", u"101", u"102"}) {
+    Open(u"A.kwp8");
+    const auto variable = Instance->GetProject()->GetVariables()->GetVariable(u"N");
+    if (result == u"101") {
+      variable->SetAsString(u"100");
+      variable->SetHasValue(false);
+    }
+    Run();
+    EXPECT_EQ(variable->GetAsString(), result);
+  }
+}
+
 /// Else a step could work on "/" in place of "/out/".
 TEST_F(ProjectTask, GivesVariablesTheirDefaultsWhereNobodyHasResetThem) {
   Write(u"A.kwp8", {u"Given"}, Say(u"%Dir% %Given% %Count%"),
