@@ -350,7 +350,9 @@ String TShownText::Hide(String text) {
 void KeepHiddenIfMadeOf(StringView text, StringView result) {
   constexpr size_t Shortest = 6;
   const String shown = HidePasswords(String(text));
-  if (shown == text || HidePasswords(String(result)) != result) return;
+  // The beginning of a secret is found only where the text ends with it.
+  const String longer = String(result) + u"x";
+  if (shown == text || HidePasswords(longer) != longer) return;
   for (const StringView line : SplitStr(result)) {
     // It may have nothing of the secret, such as the name of a file in an address.
     if (line.size() >= Shortest && FindText(shown, line) == shown.npos) KeepHidden(line);

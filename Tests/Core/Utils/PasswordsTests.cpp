@@ -259,6 +259,10 @@ TEST(Passwords, AreWhatIsMadeOfOthers) {
   }
   EXPECT_EQ(HidePasswords(u"Halfway to file.txt, house@host/file, second line"),
             u"***** to file.txt, *****, second line");
+
+  KeepHidden(u"Wq77-left-of-it%Empty%");
+  KeepHiddenIfMadeOf(u"Wq77-left-of-it%Empty%", u"Wq77-left-of-it");
+  EXPECT_EQ(HidePasswords(u"Wq77-left-of-it is next"), u"***** is next");
 }
 
 TEST(Passwords, AreForgottenWhenThousandsHaveFollowedUnlessInUse) {
