@@ -155,6 +155,7 @@ class Interpreter:
                 return
             if action.kind not in LOOPS:
                 self.run_all(action.children, inner, step)
+                action.decision = True  # which a call of the same target from there has for itself
                 return
             self.loops += 1
             try:
@@ -521,6 +522,8 @@ class Interpreter:
     def do_stack_queue_iterator(self, action, scope, _, state):
         for attempt in self.attempts:  # the children are done with that
             attempt[:] = [taken for taken in attempt if taken is not state.get("taken")]
+        if not scope.find(action.properties["kwvariable"]):
+            raise Failure
         if not self.get_list(action):
             return False
         scope.set(action.properties["kwvariable"], self.get_list(action)[0])
