@@ -137,8 +137,11 @@ TEST_F(PythonEngine, WritesToTheLog) {
        true,
        {u"Information: 1", u"Information: 2", u"Information: 3", u"Information: 4",
         u"Information: 5"}},
-      {u"import os, pty\nos.write(1, b'1\\n')\nos.spawnlp(os.P_WAIT, 'echo', 'echo', '2')\n"
-       u"pty.spawn(['echo', '3'])\nos.posix_spawnp('echo', ['echo', '4'], os.environ)",
+      // Small containers have no terminals.
+      {u"import os, pty, subprocess\nos.write(1, b'1\\n')\nos.spawnlp(os.P_WAIT, 'echo', 'echo', "
+       u"'2')\n"
+       u"start = pty.spawn if os.path.exists('/dev/pts/ptmx') else subprocess.call\n"
+       u"start(['echo', '3'])\nos.posix_spawnp('echo', ['echo', '4'], os.environ)",
        true,
        {u"Information: 1", u"Information: 2", u"Information: 3", u"Information: 4"}},
       {u"import sys\nfor file in sys.stdout, sys.stderr: print(b'caf\\xE9'.decode(errors="
