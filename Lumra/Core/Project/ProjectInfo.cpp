@@ -130,9 +130,6 @@ void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
 void TKWProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                                const IVariableNameSpace& variables) {
   KeepVariables(Get(&TProjectMemory::Variables), algorithm, variables);
-  const bool hasLostNumber = HasLostNumber();
-  const std::lock_guard lock(FLock);
-  FModified = FModified || hasLostNumber;
 }
 
 void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
@@ -153,7 +150,9 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
     }
   }
   const std::lock_guard lock(FLock);
-  FModified = FModified || values != FMemory.Variables;
+  // What was counted is saved once more at the end of the run: a step may have removed the file,
+  // and how the run has ended is still to come.
+  FModified = FModified || !FCounted.empty() || values != FMemory.Variables;
   FMemory.Variables.swap(values);
 }
 
@@ -174,7 +173,7 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
   }
   // The variable may have another type by now.
   bool isTaken = false;
-  ComplainOfFailure(name, [&] {
+  ComplainOfFailure(GetProjectInfoFilename() + u", " + name, [&] {
     const bool isSecret = HasMark(kept->second) || variable.GetIsPassword();
     const String text = isSecret ? Decrypt(algorithm, kept->second) : kept->second;
     SetFromText(variable, text);
@@ -211,14 +210,9 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   change();
   SetPersistentVariableValue(name, GetKeptText(algorithm, variable));
   Save();
-  {
-    const std::lock_guard lock(FLock);
-    FModified = true;  // how the build ends is still to come
-  }
   const auto number = getNumber();
-  if (!former || !number || *number <= *former) return;
   const std::lock_guard lock(FLock);
-  FCounted[name] = *number;
+  FCounted[name] = former && number && *number > *former;
 }
 
 String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {

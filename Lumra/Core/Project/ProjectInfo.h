@@ -81,8 +81,6 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   /// Puts the values of the variables over those given.
   void KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
                      const IVariableNameSpace& variables);
-  /// Whether a step has removed the file, or put back an older one, as "git checkout" does.
-  bool HasLostNumber() const;
   /// What has not changed here since becomes what others have written into the file.
   void Refresh(const String& fileName);
   /// What the file should have of the variable if nobody has changed it since the last reset.
@@ -98,8 +96,9 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   std::optional<TProjectMemory> FSaved;
   /// With which variables began that nothing was kept of.
   TNameMap<String> FFirstValues;
-  /// How far variables were counted up since the last refresh.
-  TNameMap<double> FCounted;
+  /// The variables that were saved at once since the last refresh, and whether they were counted
+  /// up.
+  TNameMap<bool> FCounted;
 };
 
 }  // namespace Lumra

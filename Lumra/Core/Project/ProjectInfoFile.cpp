@@ -234,34 +234,26 @@ static void ComplainOfConflicts(const TNameMap<String>& own, const TNameMap<Stri
   }
 }
 
-/// Whether there were lower ones.
-static bool RestoreNumbers(const TNameMap<double>& counted, TNameMap<String>& values) {
-  bool isChanged = false;
-  for (const auto& [name, number] : counted) {
-    String& value = values[name];
-    if (TextToNumber<double>(value).value_or(-INFINITY) >= number) continue;
-    value = NumberToText(number);
-    isChanged = true;
+/// A step may have put back an older file, as "git checkout" does.
+static void RestoreNumbers(const TNameMap<bool>& counted, const TNameMap<String>& saved,
+                           TNameMap<String>& present) {
+  const auto getNumber = [](const String& text) {
+    return TextToNumber<double>(text).value_or(-INFINITY);
+  };
+  for (const auto& [name, isUp] : counted) {
+    const auto former = saved.find(name);
+    if (!isUp || former == saved.end()) continue;  // an editor may have removed the variable
+    const auto now = present.find(name);
+    const bool isLost = now == present.end() || getNumber(now->second) < getNumber(former->second);
+    if (isLost) present[name] = former->second;
   }
-  return isChanged;
-}
-
-bool TKWProjectInfo::HasLostNumber() const {
-  std::unique_lock lock(FLock);
-  const TNameMap<double> counted = FCounted;
-  lock.unlock();  // whoever reads the file locks that first
-  if (counted.empty()) return false;
-  const String fileName = GetProjectInfoFilename();
-  TNameMap<String> present;
-  if (FileExists(fileName)) present = Read(fileName).Variables;
-  return RestoreNumbers(counted, present);
 }
 
 void TKWProjectInfo::Refresh(const String& fileName) {
   const std::lock_guard lock(FLock);
   if (!FSaved || !FileExists(fileName)) return;
   TProjectMemory present = Read(fileName);
-  RestoreNumbers(FCounted, present.Variables);
+  RestoreNumbers(FCounted, FSaved->Variables, present.Variables);
   for (const auto& [name, value] : FFirstValues) {
     if (FMemory.Variables.contains(name)) FSaved->Variables.try_emplace(name, value);
   }
