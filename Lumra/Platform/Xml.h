@@ -189,7 +189,7 @@ class TXSLTemplate {
   explicit TXSLTemplate(const TXMLDocument& styleSheet);
   /// The bytes of the new document, in the character set that the style sheet asks for.
   std::string Transform(const TXMLDocument& document, const TParameters& parameters = {}) const;
-  /// For large documents, which are nowhere in memory twice.
+  /// For large documents, which are nowhere in memory twice. The output is whole or not there.
   void TransformFile(StringView inputName, StringView outputName,
                      const TParameters& parameters = {}) const;
 

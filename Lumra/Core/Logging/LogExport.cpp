@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <cmath>
 #include <filesystem>
 
@@ -77,10 +79,9 @@ struct TSpan {
 class TLogWriter {
  public:
   TLogWriter(TDatabase& database, TKWLogExportOptions options, bool includeChildren,
-             const String& fileName)
+             std::shared_ptr<TFileStream> file)
       : FOptions(options),
-        FFile(CreateBufferedTextFileBuilder(fileName, TFileMode::Create, 131072, false,
-                                            TEncoding::UTF8)),
+        FFile(CreateBufferedTextFileBuilder(std::move(file), 131072, TEncoding::UTF8)),
         FDatabase(database),
         FIncludeChildren(includeChildren) {}
   virtual ~TLogWriter() = default;
@@ -408,11 +409,13 @@ class TXMLWriter : public TLogWriter {
   }
 };
 
-/// What is no plain file is written to, such as a pipe or a link to one.
-void RemoveOldFile(const String& fileName) {
+/// One that belongs to another user cannot be replaced with the rights that it has.
+void RemoveForeignFile(const String& fileName) {
   const std::string path = RealPath(fileName);
   std::error_code error;
-  if (!std::filesystem::is_regular_file(std::filesystem::symlink_status(path, error))) return;
+  const bool isPlain =
+      std::filesystem::is_regular_file(std::filesystem::symlink_status(path, error));
+  if (!isPlain || access(path.c_str(), W_OK) == 0) return;
   std::filesystem::remove(path, error);
   if (error) throw Exception(u"Unable to delete existing build history file: " + fileName);
 }
@@ -425,19 +428,17 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
     throw EArgumentException(u"HTML not supported at this level!");
   }
   const bool isText = settings.Format == TExportFormat::efText;
-  String fileName = settings.FileName;
-  if (fileName.empty()) {
-    fileName = TFileInfo::GetTemporaryFileName(u"KW");
-  } else {
-    RemoveOldFile(fileName);
-  }
+  const String fileName =
+      settings.FileName.empty() ? TFileInfo::GetTemporaryFileName(u"KW") : settings.FileName;
+  RemoveForeignFile(fileName);
+  const auto file =
+      std::make_shared<TFileToCome>(fileName);  // half a log would pass for a whole one
   std::unique_ptr<TLogWriter> writer;
   if (isText) {
     writer =
-        std::make_unique<TTextWriter>(*FDatabase, settings.Options, part.IncludeChildren, fileName);
+        std::make_unique<TTextWriter>(*FDatabase, settings.Options, part.IncludeChildren, file);
   } else {
-    writer =
-        std::make_unique<TXMLWriter>(*FDatabase, settings.Options, part.IncludeChildren, fileName);
+    writer = std::make_unique<TXMLWriter>(*FDatabase, settings.Options, part.IncludeChildren, file);
   }
 
   std::vector<int64_t> tops = {FLogID};
@@ -477,6 +478,8 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
   }
   if (hasRoot) writer->WriteFooter(*this);
   writer->Close();
+  file->Flush();
+  file->TakePlace();
   return fileName;
 }
 

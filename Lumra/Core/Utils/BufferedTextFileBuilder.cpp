@@ -12,9 +12,9 @@ namespace {
 class TBufferedTextFileBuilder : public TWeakReferencedObject,
                                  public virtual IBufferedTextFileBuilder {
  public:
-  TBufferedTextFileBuilder(StringView fileName, TFileMode mode, size_t bufferSize,
-                           bool deleteOnClose, TEncoding encoding)
-      : FStream(std::make_unique<TBufferedFileStream>(fileName, mode, bufferSize)),
+  TBufferedTextFileBuilder(std::shared_ptr<TFileStream> file, size_t bufferSize, TEncoding encoding,
+                           StringView fileName = {}, bool deleteOnClose = false)
+      : FStream(std::make_unique<TBufferedFileStream>(std::move(file), bufferSize)),
         FFileName(fileName),
         FDeleteOnClose(deleteOnClose),
         FEncoding(encoding) {
@@ -75,7 +75,13 @@ class TBufferedTextFileBuilder : public TWeakReferencedObject,
 Ref<IBufferedTextFileBuilder> CreateBufferedTextFileBuilder(StringView fileName, TFileMode mode,
                                                             size_t bufferSize, bool deleteOnClose,
                                                             TEncoding encoding) {
-  return New<TBufferedTextFileBuilder>(fileName, mode, bufferSize, deleteOnClose, encoding);
+  return New<TBufferedTextFileBuilder>(std::make_shared<TFileStream>(fileName, mode), bufferSize,
+                                       encoding, fileName, deleteOnClose);
+}
+
+Ref<IBufferedTextFileBuilder> CreateBufferedTextFileBuilder(std::shared_ptr<TFileStream> file,
+                                                            size_t bufferSize, TEncoding encoding) {
+  return New<TBufferedTextFileBuilder>(std::move(file), bufferSize, encoding);
 }
 
 }  // namespace Lumra

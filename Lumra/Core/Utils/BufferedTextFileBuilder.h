@@ -27,5 +27,8 @@ class IBufferedTextFileBuilder : public virtual IInterface {
 Ref<IBufferedTextFileBuilder> CreateBufferedTextFileBuilder(StringView fileName, TFileMode mode,
                                                             size_t bufferSize, bool deleteOnClose,
                                                             TEncoding encoding = TEncoding::ANSI);
+/// For a file that is open already, as one that is to take its place later.
+Ref<IBufferedTextFileBuilder> CreateBufferedTextFileBuilder(std::shared_ptr<TFileStream> file,
+                                                            size_t bufferSize, TEncoding encoding);
 
 }  // namespace Lumra

@@ -133,10 +133,12 @@ extern "C" void TransformFile(xsltStylesheet* styleSheet, StringView inputName,
       &xmlFreeDoc);
   if (!input) report.Raise();
   const TLibraryDocument output = Apply(styleSheet, input, parameters, report);
-  const TFileStream file(outputName, TFileMode::Create);
+  TFileToCome file(outputName);
   if (xsltSaveResultToFd(file.GetHandle(), output.get(), styleSheet) < 0) {
     throw EOSError(errno, String(outputName) + u" : ");
   }
+  file.Flush();
+  file.TakePlace();
 }
 
 }  // namespace Lumra
