@@ -7,7 +7,7 @@
 namespace Lumra {
 
 /// What opens something by itself in a secret with several parts: texts in JSON, passwords in
-/// connection strings and settings, the login and the long codes in addresses.
+/// connection strings and settings, tokens of headers, the login and the long codes in addresses.
 std::vector<String> GetSecretParts(StringView secret);
 
 /// The beginnings of the addresses in a secret up to the name of their host, which is no secret.

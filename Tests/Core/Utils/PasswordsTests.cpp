@@ -127,6 +127,21 @@ TEST(Passwords, AreHiddenInEachSpelling) {
   }
 }
 
+/// The signs in and around them may look like escapes.
+TEST(Passwords, AreHiddenWhereTheyLookEscaped) {
+  KeepHidden(u"6AvkCh0uG2Q2Z8");
+  KeepHidden(u"9tHW\\XF6SWt7VdH");
+  KeepHidden(u"mWd7\\\"zkPMt");
+  const struct {
+    const char16_t *Text, *Shown;
+  } cases[] = {{u"5%6AvkCh0uG2Q2Z8", u"5*****"},
+               {u"5%256AvkCh0uG2Q2Z8", u"5*****"},
+               {u"\"%Name%6Avk\"", u"\"%Name%6Avk\""},
+               {u"/none/9tHW/XF6SWt7VdH/", u"/none/*****/"},
+               {u"bVdkNyJ6a1BNdA==", u"*****A=="}};
+  for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
+}
+
 /// Few of their letters are the same in each spelling.
 TEST(Passwords, AreHiddenWithManySigns) {
   for (const String secret : {u"Ab3-$%_+/\"x9", u"Pa$$w0rd", u"$%&/()=!"}) {
@@ -146,7 +161,6 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
   KeepHidden(u"sk_77aBcDeFgHiJkLmNoP");
   KeepHidden(u"swordfish-73");
   KeepHidden(u"Hq5wLx81Rb\tTz7vKc93Md");
-  KeepHidden(u"6AvkCh0uG2Q2Z8");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"Unexpected \"glsa_85Z5IVg8AW7VsL...\"", u"Unexpected \"*****...\""},
@@ -154,7 +168,6 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
                {u"no number: 'glsa_85Z5IVg8AW7VsL", u"no number: '*****"},
                {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
                {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
-               {u"5%256AvkCh0uG2Q2Z8", u"5%25*****"},
                {u"no prefix sk_77aBcDeFgHiJ", u"no prefix *****"},
                {u"[Hq5wLx81Rb\\tTz7vKc93Md]", u"[*****\\t*****]"},
                {u"glsa_85Z5", u"glsa_85Z5"},
@@ -175,6 +188,7 @@ TEST(Passwords, AreHiddenInParts) {
   KeepHidden(u"Server=db.example.com;User Id=app;Password=Wq4!x;Timeout=30");
   KeepHidden(u"http://ci-bot:uRl%40Pw7788@127.0.0.1:81/services/T0A1/xyzPart99");
   KeepHidden(u"https://hooks.example.com/services/T0A1/other-Part99");
+  KeepHidden(u"Authorization: Bearer bEaReR-88x");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"try Qe7rT2m to the end", u"try ***** to the end"},
@@ -185,6 +199,7 @@ TEST(Passwords, AreHiddenInParts) {
                {u"us-east1 or big-west-wing1", u"***** or *****"},
                {u"app on db.example.com with Wq4!x", u"app on db.example.com with *****"},
                {u"login uRl@Pw7788", u"login *****"},
+               {u"no bearer for bEaReR-88x", u"no bearer for *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
                {u"GET /services/T0A1/xyzPart99", u"GET /services/T0A1/*****"},
                {u"no host \"https://hooks.example.com\"", u"no host \"https://hooks.example.com\""},
@@ -244,6 +259,9 @@ TEST(Passwords, AreSoughtInTimeWhateverTheTextIs) {
   for (const char16_t sign : {u'\\', u'%', u'&', u'$'}) {
     EXPECT_EQ(HidePasswords(String(1'000'000, sign) + u"behind it").size(), 1'000'005);
   }
+  const String equal(100'000, u'a');
+  KeepHidden(equal);
+  EXPECT_EQ(HidePasswords(equal + u"." + equal), u"*****.*****");
   String quotes = u"\"x";
   while (quotes.size() < 20'000) quotes += u"\\\"";
   KeepHidden(quotes);
