@@ -86,11 +86,8 @@ void TKWProject::SetFileName(const String& fileName) {
 }
 
 String TKWProject::GetEditPassword() const {
-  try {
-    return TCryptoUtils::DecryptString(FCryptoAlgorithm, FEncryptedEditPassword);
-  } catch (const ECryptoError&) {
-    return FEncryptedEditPassword;  // damaged: the project stays protected, and can be saved
-  }
+  // One that is damaged is taken as it is: the project stays protected, and can be saved.
+  return TCryptoUtils::ReadSecret(FCryptoAlgorithm, FEncryptedEditPassword);
 }
 
 void TKWProject::SetEditPassword(const String& password) {

@@ -47,6 +47,19 @@ TEST(Crypto, ReadsSecretsThatAreWrittenInTheClear) {
   EXPECT_EQ(TCryptoUtils::ReadSecret(AES256, u"gR4h/vgCa1Wm\r\nrGxGq9ic6Q=="), u"secret");
 }
 
+/// As after a merge that took over the secret, or the cipher of the project, but not both.
+TEST(Crypto, ReadsSecretsOfTheOtherAlgorithm) {
+  for (const auto& [own, other] : {std::pair(Blowfish, AES256), std::pair(AES256, Blowfish)}) {
+    for (const char16_t* text : {u"hunter22", u"Zw9xK1p\nQe7rT2m\nend", u"Schlüssel"}) {
+      EXPECT_EQ(TCryptoUtils::ReadSecret(own, TCryptoUtils::EncryptString(other, text)), text);
+      EXPECT_EQ(TCryptoUtils::FromKeptText(own, TCryptoUtils::EncryptWithMark(other, text)), text);
+    }
+    for (const char16_t* text : {u"dGhpcyBpcyBhIGtleQ==", u"correctHorse", u"Zw9xK1pQe7rT2m00"}) {
+      EXPECT_EQ(TCryptoUtils::ReadSecret(own, text), text);
+    }
+  }
+}
+
 TEST(Crypto, RefusesWhatCannotBeRight) {
   EXPECT_EQ(TCryptoUtils::EncryptStringWithKey(AES256, u"", u""), u"");
   EXPECT_EQ(MessageOf([] { TCryptoUtils::EncryptStringWithKey(Blowfish, u"x", u""); }),
