@@ -56,8 +56,6 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   struct TStep {
     const Ref<IKWAction> Action;
     const TKWActionType Type = Action->GetActionType();
-    /// Another run is at work with the action.
-    bool IsElsewhere = false;
     /// The action is not to run.
     bool Skip = false;
     /// It has done its work.
@@ -96,7 +94,6 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void JudgeResult(TStep& step);
   void FailAction(IKWAction& action);
   void EndStep(const TStep& step);
-  void GiveUp(IKWAction& action);
   void CloseParentsOf(const Ref<IKWAction>& next);
 
   // The way on.

@@ -10,15 +10,19 @@ using enum TKWActionType;
 
 bool TTargetRunner::StepAction(Ref<IKWAction> action) {
   TStep step{action};
-  FState->SetCurrentAction(action.Get());
-  FCallStack.push_back(action);
   std::exception_ptr error;
   try {
+    if (!action->StartAction(this)) {
+      TellOfEdit(*action, u"is still at work in the run that it was taken from");
+      return false;
+    }
+    FState->SetCurrentAction(action.Get());
+    FCallStack.push_back(action);
     RunStep(step);
   } catch (...) {
     error = std::current_exception();
   }
-  step.IsElsewhere ? GiveUp(*action) : EndStep(step);
+  EndStep(step);
   if (error) std::rethrow_exception(error);
   return step.Result;
 }
@@ -35,8 +39,6 @@ void TTargetRunner::RunStep(TStep& step) {
   if (const auto scripted = Supports<IKWScriptBasedAction>(step.Action)) {
     scripted->SetScriptDebuggerEnable(FCall.EnableScriptDebugger);
   }
-  step.IsElsewhere = !action.StartAction(this);
-  if (step.IsElsewhere) return;
   SendActionStartMessage(action);
   if (error) {
     FailAction(action);
@@ -121,13 +123,6 @@ void TTargetRunner::FailAction(IKWAction& action) {
   action.SetActionStatus(bsError);
   FErrorActionID = action.GetObjectID();
   FErrorActionInstance = action.GetRunCount();
-}
-
-/// Of an action that is at work elsewhere nothing can be told but that.
-void TTargetRunner::GiveUp(IKWAction& action) {
-  TellOfEdit(action, u"is still at work in the run that it was taken from");
-  FCallStack.pop_back();
-  FState->SetCurrentAction(nullptr);
 }
 
 void TTargetRunner::EndStep(const TStep& step) {
