@@ -63,14 +63,16 @@ TEST_F(Loops, ForGoesOnWithoutAStepOnlyWhereItCanEnd) {
                        u"applytoexisting = true; end; "),
               ElementsAre(u"1", u"2", u"3"));
   EXPECT_TRUE(Runner->GetRunResult());
-  // Also an Exit Loop that has not come to it yet.
-  EXPECT_THAT(
-      ValuesOf(start + u"stepvalue = 0; ",
-               u"action.variable.set; begin; variablename = TEN; modifier = smIncrement; "
-               u"applytoexisting = true; end; action.loop.exit; begin; action.script; begin; "
-               u"name = Condition; script = \"TEN == 12\"; end; end; "),
-      ElementsAre(u"1", u"1"));
-  EXPECT_TRUE(Runner->GetRunResult());
+  // Also a way out that has not come to it yet.
+  for (const StringView wayOut : {u"action.loop.exit", u"action.raise"}) {
+    EXPECT_THAT(ValuesOf(start + u"stepvalue = 0; ",
+                         u"action.variable.set; begin; variablename = TEN; modifier = smIncrement; "
+                         u"applytoexisting = true; end; " +
+                             String(wayOut) +
+                             u"; begin; action.script; begin; "
+                             u"name = Condition; script = \"TEN == 12\"; end; end; "),
+                ElementsAre(u"1", u"1"));
+  }
 }
 
 TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
