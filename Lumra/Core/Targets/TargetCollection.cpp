@@ -51,7 +51,7 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
   }
   if (!SameText(target->GetListName(), StartName)) {
     const String name = target->GetListName();
-    if (GetListByName(name)) Complain(u"Two targets are named " + name);
+    if (!name.empty() && GetListByName(name)) Complain(u"Two targets are named " + name);
     return Take(target, std::numeric_limits<int>::max());
   }
   if (const auto former = GetStartActionList()) {
