@@ -64,7 +64,9 @@ class TKWExecuteAbstractAction : public TKWMultiExecAction, public virtual IStdI
   void AddExtraParams(TCommandLine& commandLine, const String& property, StringView params);
   TProcessSettings Prepare(const TCommandLine& commandLine);
   void AddEnvironment(TProcessSettings& settings);
+  void LogParameters(const TCommandLine& commandLine, const TProcessSettings& settings);
   bool Run(const TProcessSettings& settings);
+  Ref<TStringList> CollectOutput(IProcess& process, const TProcessSettings& settings);
   bool InterpretProcessResult(const IProcess& process, String& message);
   bool OnInterpretResultScript(bool result);
   bool InGroup(const String& name, TMessageGroupType type, const std::function<bool()>& work);
