@@ -63,7 +63,8 @@ class TMessageQueue {
   void Add(const TPostedMessage& message) {
     std::unique_lock lock(FLock);
     if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
-    const bool isFurtherLine = IsFurtherLine(*message);
+    FLines = CountLines(*message);
+    const bool isFurtherLine = FLines > 1;
     FMessages.push_back({message, isFurtherLine});
     if (isFurtherLine) return;
     ++FDepth;
@@ -109,17 +110,17 @@ class TMessageQueue {
     bool IsFurtherLine;
   };
 
-  /// Lines that follow one another count as one record, up to 20 of them. Else who posts what a
-  /// program prints would sleep and wake for each few lines.
-  bool IsFurtherLine(const TMessage& message) {
+  /// In the last record, together with a new one, or 0 if that is no line. Lines that follow one
+  /// another count as one record, up to 20 of them. Else who posts what a program prints would
+  /// sleep and wake for each few lines.
+  int CountLines(const TMessage& message) const {
     constexpr int Most = 20;
     constexpr size_t LongestLine = 1000;
     const bool isLine =
         message.MsgID == TCoreActionStatusMessage::Id &&
         static_cast<const TCoreActionStatusMessage&>(message).MessageText.size() <= LongestLine;
-    const bool isFurther = isLine && !FMessages.empty() && FLines > 0 && FLines < Most;
-    FLines = isFurther ? FLines + 1 : isLine;
-    return isFurther;
+    if (!isLine) return 0;
+    return FMessages.empty() || FLines == Most ? 1 : FLines + 1;
   }
 
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
