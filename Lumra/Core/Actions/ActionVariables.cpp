@@ -130,8 +130,7 @@ void TKWAction::RequireVariable(StringView name) const {
 }
 
 void TKWAction::SetVariableFromScript(const String& name, const Variant& value) {
-  const bool isThere = name.empty() || IsVariableDefined(name);
-  if (!isThere) throw Exception(u"There is no variable " + name);
+  if (!name.empty() && !IsVariableDefined(name)) throw Exception(u"There is no variable " + name);
   SetVariable(name, value);
 }
 

@@ -146,7 +146,8 @@ void TKWActionOutputMonitor::KeepMatches(const IKWAction& action,
   } else {
     texts.push_back(line);
   }
-  if (FBehaviour >= mbFirstMatchToVariable && FBehaviour <= mbAllMatchesToVariable) {
+  const TMonitorBehaviour behaviour = FBehaviour;
+  if (behaviour >= mbFirstMatchToVariable && behaviour <= mbAllMatchesToVariable) {
     for (const String& text : texts) {
       KeepLineHiddenFor(action.GetVariableNameSpace(), GetVariableName(), true, text);
     }
@@ -154,9 +155,9 @@ void TKWActionOutputMonitor::KeepMatches(const IKWAction& action,
   const std::lock_guard lock(FLock);
   FFindings.MatchCount += int(matches.size());
   String& output = FFindings.MatchedOutput;
-  if (FBehaviour == mbFirstMatchToVariable && output.empty()) output = texts.front();
-  if (FBehaviour == mbLastMatchToVariable) output = texts.back();
-  if (FBehaviour == mbAllMatchesToVariable) {
+  if (behaviour == mbFirstMatchToVariable && output.empty()) output = texts.front();
+  if (behaviour == mbLastMatchToVariable) output = texts.back();
+  if (behaviour == mbAllMatchesToVariable) {
     for (const String& text : texts) output.append(output.empty() ? u"" : LineBreak).append(text);
   }
 }
@@ -187,21 +188,23 @@ bool TKWActionOutputMonitor::GetResult(bool result, IKWAction& action) {
                     *findings.Error);
     return false;
   }
-  const TVerdict& verdict = Verdicts[int(GetBehaviour())];
+  const TMonitorBehaviour behaviour = FBehaviour;
+  const TVerdict& verdict = Verdicts[int(behaviour)];
   const TCondition condition = findings.MatchCount > 0 ? Found : NotFound;
   if (verdict.Condition != Always && verdict.Condition != condition) return result;
   const bool setsVariable = verdict.Tag == Information;
-  if (setsVariable && !action.IsVariableDefined(GetVariableName())) {
-    action.LogWarning(u"Output Monitor : Variable not defined : " + GetVariableName());
+  const TVariableName variable = FVariableName;
+  if (setsVariable && !action.IsVariableDefined(variable)) {
+    action.LogWarning(u"Output Monitor : Variable not defined : " + variable);
     return result;
   }
-  const bool hasTerminated = FBehaviour == mbTerminateIfFound && !FTerminateFailed;
-  action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, GetMatchString(),
-                            GetVariableName(), findings.MatchCount),
+  const bool hasTerminated = behaviour == mbTerminateIfFound && !FTerminateFailed;
+  action.SendMessage(Format(hasTerminated ? Terminated : verdict.Text, GetMatchString(), variable,
+                            findings.MatchCount),
                      verdict.Tag);
   if (!setsVariable) return verdict.Tag == Success;
-  const bool isCount = FBehaviour == mbMatchCountToVariable;
-  action.SetVariable(GetVariableName(),
+  const bool isCount = behaviour == mbMatchCountToVariable;
+  action.SetVariable(variable,
                      isCount ? Variant(findings.MatchCount) : Variant(findings.MatchedOutput));
   return result;
 }

@@ -129,7 +129,6 @@ static bool IsTrue(const std::optional<Variant>& answer, bool usual = true) {
 }
 
 bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
-  SetCanTerminate(true);  // as its scripts can be
   const auto validation = GetActionDef()->FindScript(u"OnValidate");
   const bool isThere = validation && !validation->IsDefault() && !Trim(validation->Script).empty();
   if (isThere && !HasValidSettings()) return false;

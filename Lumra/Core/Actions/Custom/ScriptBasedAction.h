@@ -14,6 +14,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
  public:
   static void Describe(TDescription<TKWScriptBasedAction, TKWBaseUserAction>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWScriptBasedAction>(); }
+  TKWScriptBasedAction() { SetCanTerminate(true); }
 
   void SetScriptDebuggerEnable(bool isEnabled) override { FScriptDebuggerEnable = isEnabled; }
   void RenameVariableReference(const TNameMap<String>& newNames) override;

@@ -12,7 +12,7 @@ void TKWExitActionListAction::Describe(TDescription<TKWExitActionListAction, TKW
       .Name = u"Exit Target", .QuickHelpFilename = u"ExitActionList.html", .HelpTopicID = 3040};
 }
 
-static constexpr StringView OnlyBranchHasEnded =
+static constexpr const char16_t* OnlyBranchHasEnded =
     u"Only this branch of the async group has ended: what follows the group runs all the same";
 
 static bool IsInBranch(const IKWActionContext& context) {
@@ -21,7 +21,7 @@ static bool IsInBranch(const IKWActionContext& context) {
 
 bool TKWExitActionListAction::Execute() {
   LogSuccess(u"Current Target exited");
-  if (IsInBranch(*GetActionContext())) LogWarning(String(OnlyBranchHasEnded));
+  if (IsInBranch(*GetActionContext())) LogWarning(OnlyBranchHasEnded);
   return true;
 }
 
@@ -47,7 +47,7 @@ bool TKWStopBuildAction::Execute() {
   if (!FBuildResult) return false;
   const auto context = GetActionContext();
   if (IsInBranch(*context)) {
-    LogWarning(String(OnlyBranchHasEnded));
+    LogWarning(OnlyBranchHasEnded);
   } else if (context->GetCallDepth() > 0) {
     LogWarning(
         u"Only this target has ended: what called it or needs it goes on. A Stop Run [Failure] "

@@ -52,6 +52,9 @@ class TKWListObject : public TProjectObject {
   std::deque<String> FItems;
 };
 
+/// None if the project has no list of that name.
+Ref<TKWListObject> FindList(const Ref<IProjectObjectService>& service, StringView name);
+
 /// For actions that have taken items off. If the work around the action is tried again, that finds
 /// them in front of all others, unless the attempt is told to forget what this gives.
 IAttempt::TUndo PutBackBeforeRetry(const IKWActionContext& context, const Ref<TKWListObject>& list,

@@ -20,13 +20,6 @@ void TListBaseAction::Describe(TDescription<TListBaseAction, TKWAction>& info) {
   info.Published(u"ListName", &TListBaseAction::FListName);
 }
 
-Ref<TKWListObject> TListBaseAction::GetList() const {
-  const auto service = GetProjectObjectService();
-  return service ? Supports<TKWListObject>(
-                       service->GetRegisteredObject(FListName, TKWListObject::Category))
-                 : nullptr;
-}
-
 String TListBaseAction::GetListTypeText() const {
   const auto list = GetList();
   return list ? list->GetTypeText() : u"List";

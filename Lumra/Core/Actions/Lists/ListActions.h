@@ -18,7 +18,7 @@ class TListBaseAction : public TKWUseObjectAction<TKWListObject> {
   virtual bool DoListOperation(TKWListObject& list) = 0;
   virtual String GetActionVerb() const = 0;
   virtual String GetFailureText() const = 0;
-  Ref<TKWListObject> GetList() const;
+  Ref<TKWListObject> GetList() const { return FindList(GetProjectObjectService(), FListName); }
   const String& GetListName() const { return FListName; }
   /// "Queue", "Stack", or "List" when there is none.
   String GetListTypeText() const;

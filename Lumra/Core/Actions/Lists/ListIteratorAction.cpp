@@ -20,10 +20,7 @@ void TStackQueueIteratorAction::Describe(TDescription<TStackQueueIteratorAction,
 }
 
 String TStackQueueIteratorAction::GetFormattedDescription() const {
-  const auto service = GetProjectObjectService();
-  const auto list = service ? Supports<TKWListObject>(
-                                  service->GetRegisteredObject(FListName, TKWListObject::Category))
-                            : nullptr;
+  const auto list = FindList(GetProjectObjectService(), FListName);
   if (!list) return InternalGetActionName();
   return u"Iterate " + list->GetTypeText() + u" [" + FListName + u"]";
 }
