@@ -89,8 +89,9 @@ void TDSLWriter::WriteValue(StringView name, StringView value) {
   FText += LineBreak;
 }
 
-/// The lines without the blanks around them all. Those before the first line go from the others too
-/// if they have them, since in some languages the one must not be deeper than the other.
+/// The lines without the blanks around them all. The first one keeps its own if the others have
+/// them too: in some languages one must not be deeper than the other, and a text in a script may
+/// need them.
 static std::vector<StringView> TrimScript(StringView script) {
   const StringView text = Trim(script);
   if (text.empty()) return {};
@@ -100,9 +101,8 @@ static std::vector<StringView> TrimScript(StringView script) {
   const auto hasMargin = [&](StringView line) {
     return line.starts_with(margin) || Trim(line).empty();
   };
-  if (!std::all_of(lines.begin() + 1, lines.end(), hasMargin)) return lines;
-  for (StringView& line : std::span(lines).subspan(1)) {
-    line.remove_prefix(std::min(margin.size(), line.size()));
+  if (lines.size() > 1 && std::all_of(lines.begin() + 1, lines.end(), hasMargin)) {
+    lines.front() = {margin.data(), margin.size() + lines.front().size()};
   }
   return lines;
 }

@@ -312,9 +312,10 @@ TEST_F(TextFormat, ScriptsKeepTheirShape) {
   const struct {
     StringView Script, Back;
   } cases[] = {
-      {u"\n\n  a:\n    b\n\n  c \n\n", u"a:\n  b\n\nc\n"},
-      {u"\ta:\n\t\tb\n", u"a:\n\tb\n"},
+      {u"\n\n  a:\n    b\n\n  c \n\n", u"  a:\n    b\n\n  c\n"},
+      {u"\ta = `\n\t\tb`\n", u"\ta = `\n\t\tb`\n"},
       {u"  # a\nb:\n  c\n", u"# a\nb:\n  c\n"},
+      {u"  a", u"a\n"},
   };
   for (const auto& [script, back] : cases) {
     const auto project = New<TTestProject>();
