@@ -338,7 +338,7 @@ static void LoadPackages(const String& projectFile) {
   const auto loadBeside = [&](StringView place) {
     String files;
     for (const String& file : FindActionPackages(JoinPath(place, u"ActionDefs"))) {
-      files += u'"' + file + u"\";";  // a folder's name may have a semicolon
+      files += u'"' + FastReplace(file, u"\"", u"\"\"") + u"\";";
     }
     if (!files.empty()) services.LoadPackages({}, false, files, false);
     return !files.empty();

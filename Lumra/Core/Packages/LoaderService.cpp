@@ -30,14 +30,17 @@ bool TPackageLoadContext::IsSystemVariableDefined(const String& name) const {
 std::vector<String> SplitPackageList(StringView list) {
   std::vector<String> names(1);
   bool isQuoted = false;
+  char16_t former = 0;
   for (const char16_t c : list) {
     if (c == u'"') {
       isQuoted = !isQuoted;
+      if (isQuoted && former == c) names.back() += c;
     } else if (c == u';' && !isQuoted) {
       names.emplace_back();
     } else {
       names.back() += c;
     }
+    former = c;
   }
   if (names.back().empty()) names.pop_back();
   return names;

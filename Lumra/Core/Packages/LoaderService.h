@@ -17,7 +17,8 @@ struct EPackageError : Exception {
   using Exception::Exception;
 };
 
-/// The entries of a list in one text, with ";" between them.
+/// The entries of a list in one text, with ";" between them. Those that hold one themselves stand
+/// in double quotes, where two are one.
 std::vector<String> SplitPackageList(StringView list);
 
 class TPackageLoadContext : public TWeakReferencedObject, public virtual IPackageLoadContext {

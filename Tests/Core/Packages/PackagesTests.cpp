@@ -347,14 +347,15 @@ TEST_F(Packages, ComeFromStreams) {
 }
 
 TEST_F(Packages, MayBeNative) {
-  const String module = FromUtf8(MODULE_PATH), missing = GetPath(u"missing;2.bpl");
+  const String module = FromUtf8(MODULE_PATH), missing = GetPath(u"missing;\"2\".bpl");
   auto& loader = CorePackageLoaderService();
   std::vector<String> told;
   const auto tell = [&](const String& text) { told.push_back(text); };
   loader.SetErrorCallback([&](auto reason, const String& name, const String&) {
     Errors.push_back(ValueNames<TPackageErrorReason>()[int(reason)] + u"|" + name);
   });
-  loader.LoadPackages(false, true, module + u"=Tools;x.kwap;;\"" + missing + u"\";", tell);
+  const String quoted = u'"' + FastReplace(missing, u"\"", u"\"\"") + u'"';
+  loader.LoadPackages(false, true, module + u"=Tools;x.kwap;;" + quoted + u";", tell);
   EXPECT_THAT(Errors, ElementsAre(u"erLoadingError|" + missing));
   EXPECT_THAT(told, ElementsAre(u"Loading  : " + module, u"Loading  : " + missing, u""));
   EXPECT_TRUE(loader.IsPackageLoaded(module));
