@@ -5,6 +5,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstring>
+#include <iostream>
 #include <mutex>
 
 #include "Lumra/Platform/Descriptors.h"
@@ -22,6 +24,7 @@ struct TGuard {
 
   std::mutex Lock;
   int Owner = 0;  // the process
+  bool HasComplained = false;
   TMarkedPrograms Programs;
   TDescriptor Life;  // of this process: a pipe to which nothing is written
   TDescriptor Table;
@@ -45,9 +48,15 @@ void TGuard::Start() {
   char* arguments[] = {program.data(), nullptr};
   char* noVariables[] = {nullptr};
   pid_t id;
-  if (posix_spawn(&id, program.c_str(), &settings.Actions, &settings.Attributes, arguments,
-                  noVariables) != 0) {
-    return;  // programs run without it too, and the next one tries again
+  const int error = posix_spawn(&id, program.c_str(), &settings.Actions, &settings.Attributes,
+                                arguments, noVariables);
+  if (error) {  // programs run without it too, and the next one tries again
+    if (!std::exchange(HasComplained, true)) {
+      std::cerr << program << ": " << strerror(error)
+                << ". So the programs of a build will go on when this process is killed."
+                << std::endl;
+    }
+    return;
   }
   while (waitpid(id, nullptr, 0) < 0 && errno == EINTR) {
   }
