@@ -49,7 +49,8 @@ class TProjectRunner {
   void ProjectTargetUpdated() {
     if (FProjectTask) FProjectTask->Updated();
   }
-  /// Stops the run and waits for its end.
+  /// Stops the run and waits for its end, which never comes when the action at work has none: then
+  /// call TerminateAction before.
   void Shutdown();
 
   /// Whether the last run has succeeded.
