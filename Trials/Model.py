@@ -3,6 +3,7 @@ written and interpreted."""
 
 import dataclasses
 import json
+import math
 import operator
 import re
 
@@ -224,7 +225,9 @@ def read_value(text):
     """What a comparison takes it for."""
     if not re.fullmatch(r"[+-]?\d+", text):
         return text
-    return int(text) if abs(int(text)) < 2**63 else float(text)
+    if abs(int(text)) < 2**63:
+        return int(text)
+    return text if math.isinf(float(text)) else float(text)
 
 
 def get_action_before(siblings, action, is_wanted):

@@ -229,16 +229,16 @@ String NumberToText(double value) {
   return WriteNumber(value, std::chars_format::general, 15);
 }
 
-// A number's characters as the standard library reads them. None has more than 63 that matter.
-struct TDigits {
-  explicit TDigits(StringView text) {
-    if (text.size() > std::size(Text)) return;
-    for (const char16_t c : text) *End++ = c < 0x80 ? char(c) : '?';
-  }
-
-  char Text[64];
-  char* End = Text;
-};
+/// As the standard library takes numbers, all of the text. It needs no memory for usual ones.
+template <class T, class... TFormat>
+static std::optional<T> ReadNumber(StringView text, TFormat... format) {
+  std::string digits(text.size(), '?');
+  std::ranges::transform(text, digits.begin(), [](char16_t c) { return c < 0x80 ? char(c) : '?'; });
+  T value;
+  const char* const last = digits.data() + digits.size();
+  const auto [end, error] = std::from_chars(digits.data(), last, value, format...);
+  return error == std::errc() && end == last ? std::optional(value) : std::nullopt;
+}
 
 template <> std::optional<int64_t> TextToNumber(StringView text) {
   text = Trim(text);
@@ -251,25 +251,19 @@ template <> std::optional<int64_t> TextToNumber(StringView text) {
     base = 16;
     break;
   }
-  const TDigits digits(text);
-  uint64_t value;
-  const auto [end, error] = std::from_chars(digits.Text, digits.End, value, base);
-  if (error != std::errc() || end != digits.End) return std::nullopt;
+  const auto value = ReadNumber<uint64_t>(text, base);
+  if (!value) return std::nullopt;
   // A hexadecimal number may use all 64 bits.
   constexpr uint64_t Limit = uint64_t(1) << 63;
-  if (base == 10 && value >= Limit + isNegative) return std::nullopt;
-  return int64_t(isNegative ? 0 - value : value);
+  if (base == 10 && *value >= Limit + isNegative) return std::nullopt;
+  return int64_t(isNegative ? 0 - *value : *value);
 }
 
 template <> std::optional<double> TextToNumber(StringView text) {
   text = Trim(text);
   if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);
   if (text.find_first_of(u"nN") != text.npos) return std::nullopt;  // "inf", "nan"
-  const TDigits digits(text);
-  double value;
-  const auto [end, error] = std::from_chars(digits.Text, digits.End, value);
-  if (error != std::errc() || end != digits.End) return std::nullopt;
-  return value;
+  return ReadNumber<double>(text);
 }
 
 String NumberToExactText(double value) {

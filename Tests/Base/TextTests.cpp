@@ -57,6 +57,7 @@ TEST(TextDeathTest, GivesTheSystemTheLettersOfItsLocale) {
 }
 
 TEST(Text, ReadsNumbersAsAWhole) {
+  const String zeros(80, u'0');
   const struct {
     StringView Text;
     std::optional<int64_t> Whole;
@@ -70,6 +71,7 @@ TEST(Text, ReadsNumbersAsAWhole) {
       {u"-9223372036854775808", INT64_MIN, -9223372036854775808.0},
       {u"9223372036854775808", {}, 9223372036854775808.0},
       {u"1.5e3", {}, 1500},
+      {zeros, 0, 0},
       {u"1,5", {}, {}},
       {u"12 apples", {}, {}},
       {u"١", {}, {}},
