@@ -90,7 +90,8 @@ class Interpreter:
         is_copy = target.name in self.running or self.is_async
         scope = Scope(target.variables, caller if is_copy else self.variables)
         for name, text, _ in values:
-            scope.set(name, text.evaluate(caller))
+            if value := text.evaluate(caller):  # else it keeps its default
+                scope.set(name, value)
         if is_empty(target):
             return scope
         step = Step(target.name, "")

@@ -104,8 +104,8 @@ struct TTargetCall {
   Ref<IKWAction> Caller;
   /// What the values refer to, also those for dependencies, and where the results go.
   Ref<IVariableNameSpace> Variables;
-  /// Where they go instead, from another project.
-  Ref<IVariableNameSpace> VariablesForResults;
+  /// Of another project that calls: it has expanded the values, and the results go there.
+  Ref<IVariableNameSpace> HostVariables;
   /// None for the defaults.
   Ref<ITargetParamValueList> ParamValues;
   // New ones begin where there is none.

@@ -55,11 +55,13 @@ void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
 
 void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                                             const Ref<ITarget>& target) {
-  const TAtExit restore([this, chain = FCall.DependencyChain] {
+  const TAtExit restore([this, chain = FCall.DependencyChain, host = FCall.HostVariables] {
     FCall.DependencyChain = chain;
+    FCall.HostVariables = host;
     --FCall.CallDepth;
   });
   ++FCall.CallDepth;
+  FCall.HostVariables = nullptr;  // this call is one within the project
   if (dependency.GetResetDependencyChain()) FCall.DependencyChain = New<TTargetDependencyChain>();
   const String id = target->GetTargetID();
   if (!FCall.DependencyChain->MarkAsRun(id)) {
@@ -153,16 +155,19 @@ void TTargetDependencyRunner::FillParameters(const ITarget& target,
 void TTargetDependencyRunner::SetParameter(ITargetParametersCollection& parameters,
                                            ITargetParameter& parameter, StringView value) {
   const TTargetParamType type = parameter.GetParamType();
-  String text(Trim(value));
-  if (text.empty()) {
-    if (type == TTargetParamType::paString) return;  // it keeps its default
+  String text(value);
+  if (!FCall.HostVariables) {
+    text = TExpressionExpander::ExpandExpression(FCall.Project.Get(), FCall.Variables.Get(),
+                                                 Trim(value), true);
+  }
+  if (text.empty() && type != TTargetParamType::paString) {
     text = type == TTargetParamType::paBoolean ? u"false" : u"0";
   }
-  text =
-      TExpressionExpander::ExpandExpression(FCall.Project.Get(), FCall.Variables.Get(), text, true);
-  parameter.SetAsVariant(RestoreLineBreaks(text));
-  // Now it has the type of the parameter.
-  parameters.SetVariableValue(parameter.GetName(), parameter.GetAsVariant());
+  if (!text.empty()) {  // else it keeps its default
+    parameter.SetAsVariant(RestoreLineBreaks(text));
+    // Now it has the type of the parameter.
+    parameters.SetVariableValue(parameter.GetName(), parameter.GetAsVariant());
+  }
   Log(Format(u"Parameter: [%s] = [%s]", parameter.GetName(), parameter.GetAsString()));
 }
 
@@ -173,7 +178,7 @@ bool TTargetDependencyRunner::ReadParameters(const ITarget& target,
   const auto check = [](const Ref<IVariable>& variable, const String& name, const String& owner) {
     if (!variable) throw Exception(Format(MissingVariable, name, owner));
   };
-  const auto& variables = FCall.VariablesForResults ? FCall.VariablesForResults : FCall.Variables;
+  const auto& variables = FCall.HostVariables ? FCall.HostVariables : FCall.Variables;
   bool isComplete = true;
   for (const auto& value : values.ToList()) {
     const String name = value->GetOutVariableName();

@@ -166,20 +166,22 @@ TEST_F(TargetDependencyRunner, PassesValuesToParametersAndBack) {
   const auto variables = Project->GetVariables();
   variables->AddVariable({.Name = u"Name", .DefaultValue = u"n"});
   variables->SetVariableValue(u"Name", u"world");
+  variables->AddVariable({.Name = u"Nothing"});
   variables->AddVariable({.Name = u"Secret", .Type = TVariableType::btPassword});
 
   Call->GetTargetParamValueList()->AddParamValue(u"count", u" 7 ");
   Call->GetTargetParamValueList()->AddParamValue(u"IsOn", u"");
   Call->GetTargetParamValueList()->AddParamValue(u"Text", u"hello%Name%@@-^-@@!");
-  Call->GetTargetParamValueList()->AddParamValue(u"Kept", u"");
+  Call->GetTargetParamValueList()->AddParamValue(u"Kept", u" %Nothing%");
   Call->GetTargetParamValueList()->AddParamValue(u"Gone", u"");
   const auto text = Call->GetTargetParamValueList()->GetParameterValueItem(2);
   text->SetOutVariableName(u"Name");
-  EXPECT_THAT(RunMain(),
-              ElementsAre(u"I Parameter: [Count] = [7]", u"I Parameter: [IsOn] = [False]",
-                          u"I Parameter: [Text] = [helloworld\r\n!]",
-                          u"W [Gone] does not exist in [Main] namespace.",
-                          u"S Out variable [Name] was set to [changed]."));
+  EXPECT_THAT(
+      RunMain(),
+      ElementsAre(u"I Parameter: [Count] = [7]", u"I Parameter: [IsOn] = [False]",
+                  u"I Parameter: [Kept] = [all]", u"I Parameter: [Text] = [helloworld\r\n!]",
+                  u"W [Gone] does not exist in [Main] namespace.",
+                  u"S Out variable [Name] was set to [changed]."));
   EXPECT_EQ(seen, u"7 False 0 all helloworld\r\n!");
   EXPECT_EQ(variables->GetVariableValue(u"Name").AsText(), u"changed");
 

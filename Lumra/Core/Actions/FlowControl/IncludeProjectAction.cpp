@@ -233,11 +233,6 @@ Ref<ITarget> TIncludeProjectAction::TInclusion::FindTarget() {
   throw EFailAction(u"Target [" + name + u"] not found in project");
 }
 
-/// The value is expanded once more where it arrives.
-static String Escape(const String& value) {
-  return FastReplace(FastReplace(value, u"%", u"%%"), u"$(", u"$$(");
-}
-
 bool TIncludeProjectAction::TInclusion::IsForPassword(const ITarget& target,
                                                       const String& name) const {
   const auto isPassword = [&](const IVariableNameSpace& variables) {
@@ -258,10 +253,12 @@ bool TIncludeProjectAction::TInclusion::TakeParameters(const ITarget& target) {
     const String trimmed(Trim(parameter->GetName()));
     if (trimmed.empty()) continue;
     try {
-      const String value = FAction.ExpandExpression(parameter->GetValue(), true);
       const String name = FAction.ExpandExpression(trimmed, true);
-      if (IsForPassword(target, name)) KeepHidden(value);
       const bool isOfTarget = target.GetParameters()->ContainsVariable(name);
+      const String written = parameter->GetValue();
+      const String value =
+          FAction.ExpandExpression(isOfTarget ? String(Trim(written)) : written, true);
+      if (IsForPassword(target, name)) KeepHidden(value);
       if (!isOfTarget) FVariableValues.emplace_back(name, value);
       const String out = parameter->GetOutVariableName();
       if (!out.empty() && IsShared()) {
@@ -273,7 +270,7 @@ bool TIncludeProjectAction::TInclusion::TakeParameters(const ITarget& target) {
                    target.GetListName()));
       }
       if (isOfTarget || (!out.empty() && !IsShared())) {
-        FValues->AddParamValue(name, Escape(value));
+        FValues->AddParamValue(name, value);
         if (!IsShared()) FValues->ToList().back()->SetOutVariableName(out);
       }
       if (FAction.FLogParameters) {
@@ -413,7 +410,7 @@ bool TIncludeProjectAction::TInclusion::Run() {
                                          .Project = FProject,
                                          .Target = target,
                                          .Variables = FVariables,
-                                         .VariablesForResults = FHostVariables,
+                                         .HostVariables = FHostVariables,
                                          .ParamValues = FValues,
                                          .EnableBreakPoints = FIsSteppingInto});
   FApplication->SetEntryActionListID(entry);

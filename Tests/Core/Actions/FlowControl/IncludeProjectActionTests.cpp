@@ -163,12 +163,14 @@ TEST_F(IncludedProjects, GiveTheirOwnValuesToWhatTheyNeed) {
         u"target; begin; name = Build; targetid = T2; target.args; begin; target.arg; begin; "
         u"name = What; end; end; rootaction; begin; " +
             Say(u"%What%") +
+            u"action.variable.set; begin; variablename = What; newvalue = back; end; " +
             u"end; end; target; begin; name = All; target.dependencies; begin; target.dependency; "
             u"begin; targetid = T2; target.argvalue; begin; variablename = What; value = %Kind%; "
-            u"end; end; end; end; ");
+            u"outvariablename = Kind; end; end; end; rootaction; begin; " +
+            Say(u"%Kind%") + u"end; end; ");
   Write(u"A.kwp8", {},
         Include(u"B.kwp8", u"sharehostvariablenamespace = false; runactionlist = All; "));
-  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"Kind"));
+  EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"Kind", u"back"));
 }
 
 TEST_F(IncludedProjects, EndWithoutTheOthers) {
