@@ -232,7 +232,7 @@ class Interpreter:
         if not flags["ActionResult"]:
             action.has_failed = True
             step.status = "Error Ignored"
-        if is_stopped and action.kind == "project.include":
+        if is_stopped and ignores and action.kind == "project.include":
             raise FatalError(departure.name)  # that stop ends this target alone
         if action.kind == "actionlist.exit":
             raise TargetLeft  # though it may have failed
