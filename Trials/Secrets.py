@@ -14,6 +14,7 @@ whatever spelling."""
 import base64
 import functools
 import html
+import json
 import os
 import pathlib
 import random
@@ -161,6 +162,8 @@ Action.Echo(`<a b="${V.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/"/g
 Action.Echo(JSON.stringify(JSON.stringify([V])))
 Action.Echo(JSON.parse('{' + V))
 Action.Echo(V.repeat(3))
+Action.Echo(JSON.parse(V).password)
+Action.Echo(V.split(String.fromCharCode(10)).join(' '))
 Action.Echo('50%' + V)
 Action.Echo(JSON.stringify({p: V}))
 Action.ActionLogTitle = V; Action.ExpandActionLogTitle = false
@@ -195,6 +198,7 @@ MsgBox V
 Set X = CreateObject(V)
 X = Split(V)(99)
 WScript.Echo V
+WScript.Echo Join(Split(V, vbLf), "-")
 WScript.Echo Replace(V, Chr(34), Chr(34) & Chr(34))""",
     "Python": """
 print(V)
@@ -215,11 +219,14 @@ import xml.etree.ElementTree; xml.etree.ElementTree.fromstring('<a>' + V)
 import urllib.parse; print(urllib.parse.urlencode({'u': 'joe', 'p': V}))
 import urllib.request; urllib.request.urlopen('http://joe:' + V + '@127.0.0.1:1/')
 import urllib.request; urllib.request.urlopen(V)
+import urllib.parse; print(urllib.parse.unquote(urllib.parse.urlsplit(V).password))
+import json; print(json.loads(V)['password'])
+print(V.splitlines(), V.split(chr(10)))
 import base64; print(base64.urlsafe_b64encode(('joe:' + V).encode()), base64.b64encode(V.encode('utf-16')))
 import json; print(json.dumps(json.dumps({'p': V})))
 import json; json.loads('{' + V)
 import argparse; argparse.ArgumentParser().parse_args(['--' + V])
-import configparser; configparser.ConfigParser().read_string('[a]\n' + V)
+import configparser; configparser.ConfigParser().read_string('[a]' + chr(10) + V)
 import csv, sys; csv.writer(sys.stdout).writerow(['joe', V])
 import re; re.compile('(' + V)
 import binascii; print(binascii.hexlify(V.encode(), ':'))
@@ -299,6 +306,14 @@ def read_types(host):
     return types, common, monitor
 
 
+FORMS = [
+    *[lambda secret: secret] * 8,
+    lambda secret: f"https://joe:{urllib.parse.quote(secret, safe='')}@127.0.0.1:1/a?b=c",
+    lambda secret: json.dumps({"user": "joe", "password": secret}),
+    lambda secret: f"-----BEGIN KEY-----\n{secret}\n-----END KEY-----\n",
+]
+
+
 class Project:
     def __init__(self, seed, types):
         self.random = random.Random(seed)
@@ -310,6 +325,8 @@ class Project:
                         "".join(self.random.choice(self.random.choice([letters, odd]))
                                 for _ in range(self.random.randint(8, 30))) +
                         self.random.choice(letters) for _ in range(5)]
+        # What holds them, such as an address.
+        self.values = [self.random.choice(FORMS)(secret) for secret in self.secrets]
         # Those that the host takes from the environment, and those that somebody has written down.
         self.given, self.written = self.random.choice([({}, {}), ({0}, {1}), ({2, 3}, {}), ({}, {3, 4})])
 
@@ -374,7 +391,7 @@ class Project:
         """A later build knows only what an earlier one has left."""
         count = range(len(self.secrets))
         variables = [node("variable", name=f"Hidden{i}", variabletype="btPassword",
-                          defaultvalue=self.secrets[i] if takes_secrets and i in self.written else "")
+                          defaultvalue=self.values[i] if takes_secrets and i in self.written else "")
                      for i in count]
         variables += [node("variable", name=f"SECRET{i}", variabletype="btPassword") for i in self.given]
         variables += [node("variable", name=name) for name in
@@ -434,8 +451,8 @@ def get_texts(data):
 
 def find_secrets(secrets, data):
     """The secrets that the bytes tell, each with the text around it."""
-    parts = {secret[i:i + TOLD].lower(): secret for secret in secrets
-             for i in range(len(secret) - TOLD + 1)}
+    told = re.compile(r"(?=((?:\w\W*?){%d}))" % TOLD)
+    parts = {part.lower(): secret for secret in secrets for part in told.findall(secret)}
     pattern = re.compile("|".join(re.escape(part) for part in parts))
     for text in get_texts(data):
         text = text.lower()
@@ -481,7 +498,7 @@ def run(host, seed, folder):
     for takes_secrets in True, False:
         project.write(file, takes_secrets)
         project.write(file.with_name("Included.kwp8"), False)
-        known = {f"SECRET{i}": secret for i, secret in enumerate(project.secrets)} if takes_secrets else {}
+        known = {f"SECRET{i}": value for i, value in enumerate(project.values)} if takes_secrets else {}
         # Another build may read and write the same log meanwhile, and this one may be killed.
         hosts = {}
         for name, target, secrets in ("Build", "Default", known), ("Other", "Other", {}):

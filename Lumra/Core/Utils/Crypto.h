@@ -25,7 +25,8 @@ struct TCryptoUtils {
 
   static String EncryptString(TCryptoAlgorithm algorithm, StringView text);
   static String DecryptString(TCryptoAlgorithm algorithm, StringView cipherText);
-  /// Of a file, in which people and earlier versions may have written it in the clear.
+  /// Of a file, in which people and earlier versions may have written it in the clear, or merged it
+  /// from one with the other algorithm.
   static String ReadSecret(TCryptoAlgorithm algorithm, const String& stored);
   static String EncryptStringWithKey(TCryptoAlgorithm algorithm, StringView text, StringView key);
   static String DecryptStringWithKey(TCryptoAlgorithm algorithm, StringView cipherText,

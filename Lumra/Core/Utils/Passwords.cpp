@@ -95,8 +95,10 @@ bool IsReference(StringView text) {
 /// Whether the letters, with which a secret begins, are all that somebody has quoted of it. A short
 /// word may stand there by itself, but none has a digit.
 bool IsCut(StringView letters, StringView before, StringView rest) {
-  constexpr StringView Quotes = u"\"'", Ends = u"\"'\r\n\u2026";
+  constexpr StringView Quotes = u"\"'", Ends = u"\"'>)]}\r\n\u2026", Signs = u"`\\%+-/_$";
   constexpr size_t ShortestWithDigit = 6;
+  before = Trim(before);
+  rest.remove_prefix(std::min(rest.find_first_not_of(Signs), rest.size()));  // of the secret
   if (letters.size() >= ShortestBeginning) {
     return rest.empty() || rest.starts_with(u"...") || Ends.find(rest[0]) != Ends.npos;
   }
@@ -106,7 +108,7 @@ bool IsCut(StringView letters, StringView before, StringView rest) {
 }
 
 /// Such as "Pa$$w0rd", of which other spellings keep few letters, but hardly those of a word.
-static bool IsCode(StringView secret, StringView letters) {
+bool IsCode(StringView secret, StringView letters) {
   constexpr size_t Shortest = 5;
   return secret.size() >= ShortestInOtherSpelling && letters.size() >= Shortest &&
          std::ranges::any_of(letters, IsDigit);

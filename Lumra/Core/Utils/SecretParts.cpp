@@ -45,11 +45,15 @@ static void AddPasswords(StringView secret, std::vector<String>& parts) {
   }
 }
 
-/// As in "Authorization: Bearer ...".
-static void AddTokens(StringView secret, std::vector<String>& parts) {
+/// As in "Authorization: Bearer ...", with and without the "Bearer".
+static void AddPartsOfHeader(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
-      uR"-(\b(?:Bearer|Basic|Token)\s+(?=\S*\d)([^\s"']{8,}))-", {RegExOption::IgnoreCase}));
-  for (const auto& match : pattern->Matches(secret)) parts.push_back(GetGroup(*match, 1));
+      uR"-(^[\w-]+:\s+(?=(.+)$)|\b(?:Bearer|Basic|Token)\s+(?=\S*\d)([^\s"']+))-",
+      {RegExOption::IgnoreCase}));
+  for (const auto& match : pattern->Matches(secret)) {
+    parts.push_back(GetGroup(*match, 1));
+    parts.push_back(GetGroup(*match, 2));
+  }
 }
 
 /// Programs send a login as Base64, and print what stands behind the host by itself.
@@ -74,7 +78,7 @@ std::vector<String> GetSecretParts(StringView secret) {
   std::vector<String> parts;
   AddTexts(secret, parts);
   AddPasswords(secret, parts);
-  AddTokens(secret, parts);
+  AddPartsOfHeader(secret, parts);
   AddPartsOfAddresses(secret, parts);
   return parts;
 }

@@ -166,8 +166,10 @@ TEST(Passwords, AreHiddenWhenTheyAreCut) {
   } cases[] = {{u"Unexpected \"glsa_85Z5IVg8AW7VsL...\"", u"Unexpected \"*****...\""},
                {u"[string: \"glsa_85Z5IVg8AW7VsL\"]", u"[string: \"*****\"]"},
                {u"no number: 'glsa_85Z5IVg8AW7VsL", u"no number: '*****"},
+               {u"<unknown type: glsa_85Z5IVg8AW7VsL>", u"<unknown type: *****>"},
                {u"glsa_85Z5IVg8AW7VsL is another", u"glsa_85Z5IVg8AW7VsL is another"},
                {u"no port: 'glsa_85Z5'", u"no port: '*****'"},
+               {u"no ports: ' glsa_85Z5', 'glsa_85Z5IVg8A_'", u"no ports: ' *****', '*****_'"},
                {u"no prefix sk_77aBcDeFgHiJ", u"no prefix *****"},
                {u"[Hq5wLx81Rb\\tTz7vKc93Md]", u"[*****\\t*****]"},
                {u"glsa_85Z5", u"glsa_85Z5"},
@@ -189,6 +191,7 @@ TEST(Passwords, AreHiddenInParts) {
   KeepHidden(u"http://ci-bot:uRl%40Pw7788@127.0.0.1:81/services/T0A1/xyzPart99");
   KeepHidden(u"https://hooks.example.com/services/T0A1/other-Part99");
   KeepHidden(u"Authorization: Bearer bEaReR-88x");
+  KeepHidden(u"X-Login: horse battery");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"try Qe7rT2m to the end", u"try ***** to the end"},
@@ -199,7 +202,7 @@ TEST(Passwords, AreHiddenInParts) {
                {u"us-east1 or big-west-wing1", u"***** or *****"},
                {u"app on db.example.com with Wq4!x", u"app on db.example.com with *****"},
                {u"login uRl@Pw7788", u"login *****"},
-               {u"no bearer for bEaReR-88x", u"no bearer for *****"},
+               {u"no bearer for bEaReR-88x or horse battery", u"no bearer for ***** or *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
                {u"GET /services/T0A1/xyzPart99", u"GET /services/T0A1/*****"},
                {u"no host \"https://hooks.example.com\"", u"no host \"https://hooks.example.com\""},
