@@ -75,10 +75,10 @@ void TKWIfThenAction::Loaded() {
 void TKWIfThenAction::CopySideData(const TSerializableObject& source) {
   TKWAction::CopySideData(source);
   const auto& original = static_cast<const TKWIfThenAction&>(source);
-  for (const auto values : {&TKWIfThenAction::FLHSValues, &TKWIfThenAction::FRHSValues}) {
-    (this->*values)->Clear();
-    (this->*values)->AddStrings(*(original.*values));
-  }
+  FLHSValues->Clear();
+  FLHSValues->AddStrings(original.GetLHSValues());
+  FRHSValues->Clear();
+  FRHSValues->AddStrings(original.GetRHSValues());
 }
 
 static void Pad(TStringList& lines, int count, StringView filler) {

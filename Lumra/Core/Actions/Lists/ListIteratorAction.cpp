@@ -42,22 +42,16 @@ bool TStackQueueIteratorAction::Execute() {
     throw EFailAction(u"The Variable name hasn't been set.");
   }
   RequireVariable(FKWVariable);
-  Ref<TKWListObject> list;
-  String taken;
-  {
-    const TObjectInUse<TKWListObject> used(GetProjectObjectService(), FListName,
-                                           TKWListObject::Category);
-    if (!used) throw EFailAction(u"List object not found: " + FListName);
-    list = *used;
-    if (list->IsEmpty()) {
-      LogInfo(u"Stack/Queue is empty.");
-      if (FFailIfNoIterations && FIterations == 0) {
-        throw EFailAction(u"No iterations done and Fail if no Iterations is set.");
-      }
-      return true;
-    }
-    taken = list->Pop();
+  const TObjectInUse<TKWListObject> used(GetProjectObjectService(), FListName,
+                                         TKWListObject::Category);
+  if (!used) throw EFailAction(u"List object not found: " + FListName);
+  const Ref<TKWListObject>& list = *used;
+  if (list->IsEmpty()) {
+    LogInfo(u"Stack/Queue is empty.");
+    if (!FFailIfNoIterations || FIterations > 0) return true;
+    throw EFailAction(u"No iterations done and Fail if no Iterations is set.");
   }
+  const String taken = list->Pop();
   try {
     const String item = FExpandVariables ? ExpandExpression(taken, false) : taken;
     if (!FKWVariable.empty()) SetVariable(FKWVariable, item);
