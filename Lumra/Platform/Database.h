@@ -43,6 +43,7 @@ class TDatabase {
     TValue(TDateTime value) : Value(value.Value) {}
     TValue(StringView value) : Value(value) {}
     TValue(const String& value) : Value(StringView(value)) {}
+    TValue(std::string_view utf8) : Value(utf8) {}
     TValue(const std::string& utf8) : Value(std::string_view(utf8)) {}
 
     std::variant<std::monostate, int64_t, double, StringView, std::string_view> Value;

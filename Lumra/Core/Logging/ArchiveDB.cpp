@@ -30,6 +30,7 @@ TKWLogArchiveDBImpl::TKWLogArchiveDBImpl(const String& fileName, bool isReadOnly
     PrepareTables(*FDatabase, name, progress);
     if (GetReadOnly()) return;
     TerminateUnfinishedBuilds(*FDatabase);
+    FChanges = std::make_unique<TLogChanges>(*FDatabase);
   } catch (const EDatabaseError& error) {
     if (error.Cause == EDatabaseError::Locked) throw Exception(String(IsLocked));
     throw EDatabaseError(
@@ -43,10 +44,12 @@ TKWLogArchiveDBImpl::~TKWLogArchiveDBImpl() {
   FMaintenance.Join();
   try {
     // Without a build, there is only a deletion to commit, which the next start can go on with.
-    if (FBuild) FDatabase->Commit();
+    if (FBuild) FChanges->Commit();
   } catch (const EDatabaseError&) {
     // The next start finds a build without an end.
   }
+  FBuild = nullptr;
+  FChanges = nullptr;
   FDatabase->Close();
 }
 
@@ -54,12 +57,11 @@ void TKWLogArchiveDBImpl::StartBuild(const TCoreBuildStartMessage& message) {
   if (GetReadOnly()) return;
   const auto lock = FDatabase->Lock();
   TerminateBuild();
-  FCommitError = nullptr;
   FServerProjectID = message.ServerProjectID;
-  BeginChanges();
-  FBuild = std::make_unique<TBuildWriter>(*FDatabase, message);
-  // Whatever happens to the rows that follow, the history has this build.
-  FDatabase->Commit();
+  FChanges->Write();
+  auto build = std::make_unique<TBuildWriter>(*FDatabase, *FChanges, message);
+  Commit();  // whatever happens to the rows that follow, the history has this build
+  FBuild = std::move(build);
 }
 
 void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxBuilds,
@@ -67,18 +69,16 @@ void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxB
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
   try {
-    RaiseCommitError();
-    BeginChanges();
     FBuild->EndBuild(message, reasonOfLoss);
     MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
         ORDER BY LogID DESC LIMIT ?))",
                   {maxBuilds});
-    FDatabase->Commit();
     FBuild = nullptr;
   } catch (const EDatabaseError& error) {
-    // A full disk has room again without the rows that it could not take.
-    if (FDatabase->IsInTransaction()) FDatabase->Execute("ROLLBACK");
+    // A full disk may have room for the end alone.
+    FChanges->Drop();
     FBuild->EndBuild(message, reasonOfLoss.empty() ? error.GetMessage() : reasonOfLoss);
+    Commit();
     FBuild = nullptr;
     if (reasonOfLoss.empty()) throw;  // nobody knows yet
   }
@@ -87,27 +87,29 @@ void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxB
 void TKWLogArchiveDBImpl::Write(const TMessage& message) {
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
-  RaiseCommitError();
-  BeginChanges();
+  if (FChanges->MustCommit()) Commit();
   FBuild->Write(message);
+  PlanCommit();
 }
 
-void TKWLogArchiveDBImpl::BeginChanges() {
-  if (FDatabase->IsInTransaction()) return;
-  FDatabase->Execute("BEGIN IMMEDIATE");
-  FBegin = TClock::now();
+void TKWLogArchiveDBImpl::PlanCommit() {
+  if (FNextCommit) return;
+  FNextCommit = TClock::now() + 2s;
   FHasWork.Set();
 }
 
-void TKWLogArchiveDBImpl::RaiseCommitError() {
-  if (const auto error = std::exchange(FCommitError, nullptr)) std::rethrow_exception(error);
+void TKWLogArchiveDBImpl::Commit() {
+  FNextCommit = TClock::now() + 2s;  // where it fails, it is tried again
+  FChanges->Commit();
+  FNextCommit.reset();
 }
 
 void TKWLogArchiveDBImpl::TerminateBuild() {
   const auto build = std::exchange(FBuild, nullptr);
   if (!build) return;
+  FChanges->Write();
   TerminateUnfinishedBuilds(*FDatabase);
-  FDatabase->Commit();
+  Commit();
 }
 
 void TKWLogArchiveDBImpl::Maintain() {
@@ -117,28 +119,24 @@ void TKWLogArchiveDBImpl::Maintain() {
 
 int TKWLogArchiveDBImpl::DoMaintenance() {
   const auto lock = FDatabase->Lock();
+  const auto now = TClock::now();
   try {
     FHasDeletedRows = FHasDeletedRows && DeleteSomeRows();
-    if (FDatabase->IsInTransaction()) {
-      const auto left = std::chrono::ceil<std::chrono::milliseconds>(FBegin + 2s - TClock::now());
-      if (left.count() <= 0) {
-        FDatabase->Commit();
-      } else if (!FHasDeletedRows) {
-        return int(left.count());
-      }
-    }
+    if (FNextCommit && *FNextCommit <= now) Commit();
   } catch (const EDatabaseError&) {
-    FCommitError = std::current_exception();
     FHasDeletedRows = false;
   }
-  return FHasDeletedRows ? 5 : Forever;
+  if (FHasDeletedRows) return 5;
+  if (!FNextCommit) return Forever;
+  return int(std::chrono::ceil<std::chrono::milliseconds>(*FNextCommit - now).count());
 }
 
 bool TKWLogArchiveDBImpl::DeleteSomeRows() {
   const int64_t build = FDatabase->GetNumber(R"(SELECT LogID FROM "$" AS build WHERE LogType = 1
       AND EXISTS (SELECT * FROM "$:KWBuildHistory" WHERE BuildID = build.BuildID AND Deleted))");
   if (!build) return false;
-  BeginChanges();
+  FChanges->Write();
+  PlanCommit();
   const int64_t last = FindLastRow(*FDatabase, build);
   const int count = FDatabase->Execute(R"(DELETE FROM "$:KWMessages" WHERE MessageID IN
       (SELECT MessageID FROM "$:KWMessages" WHERE ParentID BETWEEN ? AND ? LIMIT 2000))",
@@ -156,11 +154,12 @@ bool TKWLogArchiveDBImpl::DeleteSomeRows() {
 void TKWLogArchiveDBImpl::MarkAsDeleted(std::string_view condition, TDatabase::TValues values) {
   if (GetReadOnly()) return;
   const auto lock = FDatabase->Lock();
-  BeginChanges();
+  FChanges->Write();
   const int count = FDatabase->Execute(
       R"(UPDATE "$:KWBuildHistory" SET Deleted = 1, LogID = 0 WHERE NOT Deleted AND )" +
           std::string(condition),
       values);
+  Commit();  // else they would be back after a crash
   if (count == 0) return;
   FHasDeletedRows = true;
   FHasWork.Set();
@@ -168,12 +167,10 @@ void TKWLogArchiveDBImpl::MarkAsDeleted(std::string_view condition, TDatabase::T
 
 void TKWLogArchiveDBImpl::DeleteBuildLog(StringView buildID) {
   MarkAsDeleted("BuildID = ? AND LogID <> ?", {buildID, FBuild ? FBuild->GetLogID() : 0});
-  FDatabase->Commit();  // else it would be back after a crash
 }
 
 void TKWLogArchiveDBImpl::DeleteAllData() {
   MarkAsDeleted("LogID <> ?", {FBuild ? FBuild->GetLogID() : 0});
-  FDatabase->Commit();
 }
 
 void TKWLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
@@ -182,7 +179,7 @@ void TKWLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
     const auto lock = FDatabase->Lock();
     while (DeleteSomeRows()) {
     }
-    FDatabase->Commit();
+    Commit();
     FDatabase->Execute("VACUUM");
   }
   if (progress) progress({}, 100, true);

@@ -8,22 +8,28 @@
 
 namespace Lumra {
 
-TBuildWriter::TBuildWriter(TDatabase& database, const TCoreBuildStartMessage& message)
+TBuildWriter::TBuildWriter(TDatabase& database, TLogChanges& changes,
+                           const TCoreBuildStartMessage& message)
     : FDatabase(database),
+      FChanges(changes),
       FWrite(HandlersOf(*this, &T::LogMessage, &T::StartAction, &T::EndAction,
                         &T::ActionChildrenDone, &T::StartActionList, &T::EndActionList,
                         &T::LogTargetMessage, &T::SetLogTitle, &T::SetActionLogTitle,
                         &T::StartMessageGroup, &T::EndMessageGroup)) {
   TerminateUnfinishedBuilds(FDatabase);
   if (!message.IsRestart || !GoOnWithLatest(message.ServerProjectID)) AddBuild(message);
+  // The database numbers the messages, as that is faster.
+  FLastMessageID =
+      FDatabase.GetNumber("SELECT seq FROM sqlite_sequence WHERE name LIKE '%:KWMessages'");
   // Last, since a writer that cannot begin takes nothing back.
-  FDatabase.SetBeforeQuery([this] {
-    try {
-      WriteNewRows();
-    } catch (const EDatabaseError&) {
-      FError = std::current_exception();
-    }
-  });
+  FChanges.SetSource([this] { AddNewRows(); });
+}
+
+/// Behind the rows that it may be about.
+template <class... V> void TBuildWriter::Change(std::string_view sql, V... values) {
+  AddNewRows();
+  FChanges.Add([=](TDatabase& database) { database.Execute(sql, {values...}); });
+  FChanges.TryToWrite();
 }
 
 void TBuildWriter::AddBuild(const TCoreBuildStartMessage& message) {
@@ -54,23 +60,14 @@ bool TBuildWriter::GoOnWithLatest(const String& serverProjectID) {
   return true;
 }
 
-void TBuildWriter::Write(const TMessage& message) {
-  if (const auto error = std::exchange(FError, nullptr)) std::rethrow_exception(error);
-  FWrite(message);
-}
-
 void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message, StringView reasonOfLoss) {
   String loss;
-  if (reasonOfLoss.empty()) {
-    if (const auto error = std::exchange(FError, nullptr)) std::rethrow_exception(error);
-    WriteNewRows();
-  } else {
-    FNewActions.clear();
-    FNewMessages.clear();
+  if (!reasonOfLoss.empty()) {
     loss = u"This log is incomplete, as not all could be written: " +
            String(SplitStr(reasonOfLoss).front());
     AddMessage(FLogID, loss, TStatusTag::Error);
   }
+  FChanges.Write();
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.BuildResult, FLogID});
   for (const TRun& run : FRuns) {
@@ -104,29 +101,27 @@ static String SafeSQLString(StringView text) {
 
 void TBuildWriter::SetLogTitle(const TCoreBuildSetLogTitleMessage& message) {
   const String title = SafeSQLString(message.LogTitle);
-  FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, FLogID});
-  FDatabase.Execute(
-      R"(UPDATE "$:KWBuildHistory" SET BuildTitle = substr(?, 1, 400) WHERE LogID = ?)",
-      {title, FLogID});
+  Change(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", title, FLogID);
+  Change(R"(UPDATE "$:KWBuildHistory" SET BuildTitle = substr(?, 1, 400) WHERE LogID = ?)", title,
+         FLogID);
 }
 
 void TBuildWriter::StartActionList(const TCoreActionListStartMessage& message) {
   TRun* const parent = FindAction(message.ParentActionID, message.ParentActionInstance);
   if (parent) parent->HasChildren = true;
-  FDatabase.Execute(
-      R"(INSERT INTO "$"(BuildID, ActionID, ParentID, LogType, StartTime, ItemName,
-      Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, 1))",
-      {FBuildID, message.TargetCurrentID.ToText(), parent ? parent->LogID : FLogID, ltActionList,
-       message.MessageDateTime, message.ActionListName, message.ActionListInstance});
-  FLastLogID = FDatabase.GetLastRowID();
+  Change(
+      R"(INSERT INTO "$"(LogID, BuildID, ActionID, ParentID, LogType, StartTime, ItemName,
+      Instance, Result) VALUES(?, ?, ?, ?, ?, ?, ?, ?, 1))",
+      ++FLastLogID, FBuildID, message.TargetCurrentID.ToText(), parent ? parent->LogID : FLogID,
+      ltActionList, message.MessageDateTime, message.ActionListName, message.ActionListInstance);
   AddRun(message.TargetCurrentID, message.ActionListInstance, FLastLogID);
 }
 
 void TBuildWriter::EndActionList(const TCoreActionListEndMessage& message) {
   const TRun* const run = FindRun(message.TargetCurrentID, message.ActionListInstance);
   if (!run) return;
-  FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
-                    {message.MessageDateTime, message.ActionListResult, run->LogID});
+  Change(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)", message.MessageDateTime,
+         message.ActionListResult, run->LogID);
   EndRun(run);
 }
 
@@ -149,17 +144,18 @@ void TBuildWriter::StartAction(const TCoreActionStartMessage& message) {
                         message.ActionName, message.ActionLogTitle));
   }
   // Nearly all have ended by now, and so are written once and for all.
-  if (FNewActions.size() >= 20) WriteNewRows();
-  FNewActions.push_back({.LogID = ++FLastLogID,
-                         .ParentID = parentID,
-                         .ActionID = ToUtf8(message.ActionID.ToText()),
-                         .OriginalActionID = ToUtf8(message.OriginalActionID.ToText()),
-                         .Instance = message.ActionInstance,
-                         .StartTime = message.MessageDateTime,
-                         .Title = ToUtf8(message.ActionLogTitle),
-                         .Name = ToUtf8(StringView(message.ActionName).substr(0, 400)),
-                         .Type = ToUtf8(StringView(message.ActionClassName).substr(0, 100)),
-                         .IsHidden = message.ActionHidden});
+  if (FNew.Actions.size() >= 20) FChanges.TryToWrite();
+  FNew.Actions.push_back({.LogID = ++FLastLogID,
+                          .ParentID = parentID,
+                          .BuildID = ToUtf8(FBuildID),
+                          .ActionID = ToUtf8(message.ActionID.ToText()),
+                          .OriginalActionID = ToUtf8(message.OriginalActionID.ToText()),
+                          .Instance = message.ActionInstance,
+                          .StartTime = message.MessageDateTime,
+                          .Title = ToUtf8(message.ActionLogTitle),
+                          .Name = ToUtf8(StringView(message.ActionName).substr(0, 400)),
+                          .Type = ToUtf8(StringView(message.ActionClassName).substr(0, 100)),
+                          .IsHidden = message.ActionHidden});
   AddRun(message.ActionID, message.ActionInstance, FLastLogID);
 }
 
@@ -179,13 +175,13 @@ void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
       row->Result = message.ActionResult;
       row->Status = status;
     } else {
-      FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
-                        {message.MessageDateTime, message.ActionResult, status, run->LogID});
+      Change(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
+             message.MessageDateTime, message.ActionResult, status, run->LogID);
     }
   }
   if (message.ActionResult) return;
   if (const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance)) {
-    FDatabase.Execute(R"(UPDATE "$" SET Result = 0 WHERE LogID = ?)", {list->LogID});
+    Change(R"(UPDATE "$" SET Result = 0 WHERE LogID = ?)", list->LogID);
   }
 }
 
@@ -197,14 +193,13 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
     if (TActionRow* const row = FindNewAction(run->LogID)) {
       row->EndTime = message.MessageDateTime;
     } else {
-      FDatabase.Execute(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ?)",
-                        {message.MessageDateTime, run->LogID});
+      Change(R"(UPDATE "$" SET EndTime = ? WHERE LogID = ?)", message.MessageDateTime, run->LogID);
     }
   }
   if (message.HasChildErrors) {
     const TRun* const list = FindRun(message.TargetCurrentID, message.ActionListInstance);
-    FDatabase.Execute(R"(UPDATE "$" SET HasChildErrors = 1 WHERE LogID IN (?, ?))",
-                      {run ? run->LogID : 0, list ? list->LogID : 0});
+    Change(R"(UPDATE "$" SET HasChildErrors = 1 WHERE LogID IN (?, ?))", run ? run->LogID : 0,
+           list ? list->LogID : 0);
   }
   if (run) EndRun(run);
 }
@@ -222,13 +217,13 @@ void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {
 void TBuildWriter::SetActionLogTitle(const TCoreActionSetLogTitleMessage& message) {
   const String title = SafeSQLString(message.LogTitle);
   if (message.ActionInstance < 0) {  // all runs
-    FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID > ? AND ActionID = ?)",
-                      {title, FLogID, message.ActionID.ToText()});
+    Change(R"(UPDATE "$" SET ItemName = ? WHERE LogID > ? AND ActionID = ?)", title, FLogID,
+           message.ActionID.ToText());
   } else if (const TRun* const run = FindAction(message.ActionID, message.ActionInstance)) {
     if (TActionRow* const row = FindNewAction(run->LogID)) {
       row->Title = ToUtf8(title);
     } else {
-      FDatabase.Execute(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", {title, run->LogID});
+      Change(R"(UPDATE "$" SET ItemName = ? WHERE LogID = ?)", title, run->LogID);
     }
   }
 }
@@ -241,8 +236,7 @@ void TBuildWriter::StartMessageGroup(const TCoreActionStartMessageGroupMessage& 
   const String text =
       Format(u"%s%d@%s", StartOfGroup, int(message.MessageGroupType), message.MessageGroupName);
   AddMessage(run->LogID, text, message.Status);
-  WriteNewRows();
-  run->Groups.push_back(FDatabase.GetLastRowID());
+  run->Groups.push_back(FLastMessageID);
 }
 
 void TBuildWriter::EndMessageGroup(const TCoreActionEndMessageGroupMessage& message) {
@@ -251,8 +245,8 @@ void TBuildWriter::EndMessageGroup(const TCoreActionEndMessageGroupMessage& mess
   AddMessage(run->LogID, EndOfGroup, message.Status);
   if (run->Groups.empty()) return;
   // Its first message tells how a group has ended.
-  FDatabase.Execute(R"(UPDATE "$:KWMessages" SET Tag = ? WHERE MessageID = ?)",
-                    {message.Status, run->Groups.back()});
+  Change(R"(UPDATE "$:KWMessages" SET Tag = ? WHERE MessageID = ?)", message.Status,
+         run->Groups.back());
   run->Groups.pop_back();
 }
 
@@ -288,36 +282,45 @@ void TBuildWriter::EndRun(const TRun* run) {
 }
 
 void TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {
-  FNewMessages.push_back({logID, ToUtf8(text), tag});
-  if (FNewMessages.size() >= 100) WriteNewRows();
+  const std::string utf8 = ToUtf8(text);
+  FNew.Texts += utf8;
+  FNew.Messages.push_back({logID, utf8.size(), tag});
+  ++FLastMessageID;
+  if (FNew.Messages.size() >= 100 || FNew.Texts.size() >= 1 << 20) FChanges.TryToWrite();
 }
 
 TBuildWriter::TActionRow* TBuildWriter::FindNewAction(int64_t logID) {
-  const auto row = std::ranges::find(FNewActions, logID, &TActionRow::LogID);
-  return row == FNewActions.end() ? nullptr : &*row;
+  const auto row = std::ranges::find(FNew.Actions, logID, &TActionRow::LogID);
+  return row == FNew.Actions.end() ? nullptr : &*row;
 }
 
-void TBuildWriter::WriteNewRows() {
-  // After an error, what is left would have no parents.
-  const auto actions = std::exchange(FNewActions, {});
-  const auto messages = std::exchange(FNewMessages, {});
-  const std::string buildID = ToUtf8(FBuildID);
+void TBuildWriter::AddNewRows() {
+  if (FNew.Actions.empty() && FNew.Messages.empty()) return;
+  const size_t size = 500 * FNew.Actions.size() + sizeof(TMessageRow) * FNew.Messages.size() +
+                      FNew.Texts.capacity();
+  FChanges.Add([rows = std::exchange(FNew, {})](TDatabase& database) { rows.Insert(database); },
+               size);
+}
+
+void TBuildWriter::TNewRows::Insert(TDatabase& database) const {
   std::vector<TDatabase::TValue> values;
-  for (const TActionRow& row : actions) {
+  for (const TActionRow& row : Actions) {
     const bool hasEnded = row.EndTime.Value > 0;
-    values.insert(values.end(), {row.LogID, row.ParentID, buildID, row.ActionID,
+    values.insert(values.end(), {row.LogID, row.ParentID, row.BuildID, row.ActionID,
                                  row.OriginalActionID, row.Instance, ltAction, row.StartTime,
                                  hasEnded ? TDatabase::TValue(row.EndTime) : nullptr, row.Result,
                                  row.Title, row.Name, row.Type, row.Status, row.IsHidden});
   }
-  FDatabase.Insert(R"("$"(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType,
+  database.Insert(R"("$"(LogID, ParentID, BuildID, ActionID, OriginalActionID, Instance, LogType,
       StartTime, EndTime, Result, ItemName, ActionName, ActionType, Status, Hidden))",
-                   15, values);
+                  15, values);
   values.clear();
-  for (const TMessageRow& row : messages) {
-    values.insert(values.end(), {row.ParentID, row.Text, row.Tag});
+  std::string_view texts = Texts;
+  for (const TMessageRow& row : Messages) {
+    values.insert(values.end(), {row.ParentID, texts.substr(0, row.TextSize), row.Tag});
+    texts.remove_prefix(row.TextSize);
   }
-  FDatabase.Insert(R"("$:KWMessages"(ParentID, Message, Tag))", 3, values);
+  database.Insert(R"("$:KWMessages"(ParentID, Message, Tag))", 3, values);
 }
 
 }  // namespace Lumra

@@ -451,10 +451,41 @@ TEST_F(LogArchive, CanBeReadWhenABuildCouldNotBegin) {
   EXPECT_EQ(Log->GetLogCount(), 1);
 }
 
+TEST_F(LogArchive, HasAllOfABuildThatFoundTheDiskFullForAMoment) {
+  Log->Open(PathOf(u"demo.kwl8"));
+  StartBuild();
+  StartTarget(u"Default");
+  StartAction(u"Group");
+  Run(u"Before", {u"first"}, bsCompleted, u"Group");
+  const auto build = Log->GetLatestBuildHistoryItem();
+  {
+    const TFullDisk disk(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) + 30000);
+    for (int i = 0; i < 200; ++i) Run(u"Full", {String(30000, u'x')}, bsCompleted, u"Group");
+    EXPECT_LT(build->GetLogsForAction(u"Full").size(), 200);  // so far
+    SetTitle(u"Group", u"Later");
+    StartTarget(u"Called", u"Group");
+    EndTarget(u"Called");
+  }
+  Run(u"After", {u"last"}, bsErrorIgnored, u"Group");
+  EndAction(u"Group");
+  EndChildren(u"Group", true);
+  EndTarget(u"Default");
+  EndBuild();
+  EXPECT_EQ(build->GetLogsForAction(u"Before").size(), 1);
+  EXPECT_EQ(build->GetLogsForAction(u"Full").size(), 200);
+  EXPECT_EQ(build->FindActionsWithDescription(u"message:xxx").size(), 200);
+  EXPECT_THAT(TitlesOf(build->FindActionsWithDescription(u"message:last")), ElementsAre(u"After"));
+  EXPECT_EQ(build->GetLogsForAction(u"Group").at(0).LogTitle, u"Later");
+  EXPECT_EQ(Log->GetLatestBuildHistoryItem()->GetTotalActions(), 203);
+  Log->Close();
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$" WHERE EndTime IS NULL)"), 0);
+  EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWMessages")"), 202);
+}
+
 TEST_F(LogArchive, TellsWhatItLacks) {
   Log->Open(PathOf(u"demo.kwl8"));
   const auto tellMuch = [&] {
-    for (int i = 0; i < 300; ++i) Tell(u"Compile", String(30000, u'x'));
+    for (int i = 0; i < 80; ++i) Tell(u"Compile", String(1'000'000, u'x'));
   };
   // The disk is full in the middle of a build, or only when its last rows are written.
   for (const bool isAtEnd : {false, true}) {
