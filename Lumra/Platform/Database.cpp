@@ -83,9 +83,12 @@ void TDatabase::Close() {
   }
   FStatements.clear();
   if (IsInTransaction()) sqlite3_exec(FHandle, "ROLLBACK", nullptr, nullptr, nullptr);
-  // Else the empty journal would be waited for, and stay beside the file.
-  sqlite3_exec(FHandle, "PRAGMA locking_mode=NORMAL; PRAGMA journal_mode=DELETE", nullptr, nullptr,
-               nullptr);
+  // Else the empty journal would be waited for, and stay beside the file. Where that has moved,
+  // another may have one of this name.
+  if (!HasMoved()) {
+    sqlite3_exec(FHandle, "PRAGMA locking_mode=NORMAL; PRAGMA journal_mode=DELETE", nullptr,
+                 nullptr, nullptr);
+  }
   sqlite3_close(std::exchange(FHandle, nullptr));
 }
 
@@ -174,6 +177,15 @@ void TDatabase::Commit() {
   const std::lock_guard lock(FLock);
   if (IsInTransaction()) Execute("COMMIT");
 }
+
+bool TDatabase::HasMoved() const {
+  const std::lock_guard lock(FLock);
+  int hasMoved = 0;
+  if (FHandle) sqlite3_file_control(FHandle, nullptr, SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+  return hasMoved != 0;
+}
+
+void TDatabase::CopyTo(StringView fileName) { Execute("VACUUM INTO ?", {RealPath(fileName)}); }
 
 static std::vector<sqlite3_stmt*>& PoolOf(
     std::map<std::string, std::vector<sqlite3_stmt*>, std::less<>>& pools, std::string_view sql) {

@@ -98,6 +98,10 @@ class TDatabase {
 
   bool IsInTransaction() const;
   void Commit();
+  /// Whether the file has another name or none by now. It lasts only as long as it is open.
+  bool HasMoved() const;
+  /// Into an empty file.
+  void CopyTo(StringView fileName);
   std::unique_lock<std::recursive_mutex> Lock() { return std::unique_lock(FLock); }
 
  private:

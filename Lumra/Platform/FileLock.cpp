@@ -39,7 +39,8 @@ std::unique_ptr<TFileLock> TFileLock::Take(StringView fileName) {
 }
 
 TFileLock::~TFileLock() {
-  unlink(RealPath(FFileName).c_str());
+  const std::string path = RealPath(FFileName);
+  if (IsStillThere(path, FDescriptor)) unlink(path.c_str());  // else it is that of another by now
   close(FDescriptor);
 }
 

@@ -49,6 +49,9 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
     if (FDatabase) (*FDatabase.*operation)(arguments...);
   }
 
+  void OpenAgain();
+  void ReplaceLostLog(bool keepsBuilds);
+  void PutBackLostLog();
   void CheckNotRunning() const;
   void BeginNewLog(String& report);
 
