@@ -359,9 +359,11 @@ static void RefuseProject(const std::vector<TComplaint>& complaints) {
   String text = u"The project has not run. Without these, a build could seem good that is not:";
   for (const TComplaint& complaint : complaints) text += u"\n  " + complaint.Describe();
   text +=
-      u"\n\"--types WORD\" shows what projects can hold. A package stands in a folder "
-      u"\"ActionDefs\" beside the project that you start, also if another that it includes needs "
-      u"it. What has typeenabled=\"0\" there counts as missing.";
+      u"\nCorrect these lines, or take out what is of no use any more: \"--types WORD\" shows what "
+      u"projects can hold. A package stands in a folder \"ActionDefs\" beside the project that you "
+      u"start, also if another that it includes needs it. What has typeenabled=\"0\" there counts "
+      u"as "
+      u"missing.";
   throw Exception(text);
 }
 

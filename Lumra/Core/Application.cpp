@@ -62,6 +62,7 @@ void TKWApplication::FileWritten() { FFileHash = GetContentHash(FFileName.Get())
 void TKWApplication::LoadProject(const String& fileName, TProjectLogMode logMode,
                                  const Ref<IKWApplicationInstance>& parent, bool hookNamespace,
                                  const TDBProgressCallback& progress) {
+  if (FolderExists(fileName)) throw Exception(fileName + u" is a folder, and no project");
   if (!FileExists(fileName)) throw Exception(u"File : " + fileName + u" - does not exist!");
   const String file = WholePath(fileName);
   Ref<IKWProject> project;

@@ -64,10 +64,11 @@ static void AppendVersion1Node(TXMLNode parent, TXMLNode old) {
     return;
   }
   const TXMLNode element = parent.AppendElement(RenameVersion1(old.GetName()));
-  for (const auto& [name, value] : old.GetAttributes()) {
-    if (name == u"xmlns:lumra") continue;
+  for (const auto& [oldName, value] : old.GetAttributes()) {
+    if (oldName == u"xmlns:lumra") continue;
+    const StringView name = RenameVersion1(oldName);
     const bool isAction = name == u"Class" && value == u"TBuildAction";
-    element.SetAttribute(RenameVersion1(name), isAction ? u"TKWAction" : value);
+    element.SetAttribute(name, isAction ? u"TKWAction" : value);
   }
   for (const TXMLNode child : old) AppendVersion1Node(element, child);
 }

@@ -31,6 +31,8 @@ void Complain(const String& text) {
   Current->FComplaints.push_back(complaint);
 }
 
+void ComplainOfUnknown(StringView property) { Complain(u"Unknown property : " + String(property)); }
+
 void CheckIsGivenOnce(StringView name) {
   if (!Current || !Current->FObject) return;
   auto& former = Current->FObject->FProperties;

@@ -24,6 +24,7 @@ TComplaintsProc& ComplaintsProc();
 /// For readers, and for objects while they are read. Who complains at another time, as about a
 /// value that was kept from the last build, is heard on standard error alone.
 void Complain(const String& text);
+void ComplainOfUnknown(StringView property);
 /// Complains of what the call throws: one value that an object does not take must not keep a
 /// project from loading.
 template <class TCall> void ComplainOfFailure(StringView name, TCall set) {

@@ -180,12 +180,12 @@ bool TDSLParser::MatchScriptProperty(TSerializableObject& object, StringView nam
 
 void TDSLParser::SetProperty(TSerializableObject& object, StringView name, StringView value) {
   CheckIsGivenOnce(name);
-  const auto complain = [name] { Complain(u"Unknown property : " + String(name)); };
+  const StringView wholeName = name;
   if (IsCustomName(name)) {
     name.remove_prefix(CustomPrefix.size());
     if (const auto custom = FindInterface<ICustomPropertyObject>(&object)) {
       const String customName = LowerCase(name);
-      if (!custom->HasProperty(customName)) return complain();
+      if (!custom->HasProperty(customName)) return ComplainOfUnknown(wholeName);
       return ComplainOfFailure(customName,
                                [&] { custom->UpdateProperty(customName, String(value)); });
     }
@@ -195,7 +195,7 @@ void TDSLParser::SetProperty(TSerializableObject& object, StringView name, Strin
   }
   // What an unknown class had is no news.
   const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
-  if (!isSkipped) complain();
+  if (!isSkipped) ComplainOfUnknown(wholeName);
 }
 
 bool TDSLParser::ReadPropertyValue(String& value) {
@@ -247,13 +247,21 @@ static bool HoldsNextScript(const TLines& lines, size_t column) {
   return false;
 }
 
-/// What a script loses that was written deeper than the words around it. One that was pasted is not
-/// deep enough, and must not lose what its language may need.
-static size_t SharedIndentation(const TLines& lines, size_t limit) {
+/// The text without the blanks of its place in the file: two more than the words around it have.
+/// One that was pasted is not that deep, and must not lose what its language may need.
+static String Outdent(const TLines& lines, size_t limit) {
+  size_t margin = limit;
   for (const StringView line : lines) {
-    if (!Trim(line).empty()) limit = std::min(limit, line.find_first_not_of(u' '));
+    if (!Trim(line).empty()) margin = std::min(margin, line.find_first_not_of(u' '));
   }
-  return limit;
+  String text;
+  size_t removed = limit;  // nothing needs its first line deeper than others
+  for (StringView line : lines) {
+    line.remove_prefix(std::min({line.find_first_not_of(u' '), line.size(), removed}));
+    text.append(line).append(LineBreak);
+    if (!line.empty()) removed = margin;
+  }
+  return text;
 }
 
 bool TDSLParser::ReadLines(String& text, bool isScript) {
@@ -284,13 +292,7 @@ bool TDSLParser::ReadLines(String& text, bool isScript) {
   if (HoldsNextScript(lines, column)) {
     Complain(u"Another script begins in this one. Is its \"endscript\" misspelt?");
   }
-  const size_t limit = column + 1, margin = SharedIndentation(lines, limit);
-  size_t removed = limit;  // nothing needs its first line deeper than others
-  for (StringView line : lines) {
-    line.remove_prefix(std::min({line.find_first_not_of(u' '), line.size(), removed}));
-    text.append(line).append(LineBreak);
-    if (!line.empty()) removed = margin;
-  }
+  text = Outdent(lines, column + 1);
   // A script keeps the end of its last line. In another value that is a line break too many.
   if (!lines.empty() && !(isScript && isEndAlone)) text.resize(text.size() - LineBreak.size());
   return true;

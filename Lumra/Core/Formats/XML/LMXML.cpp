@@ -80,18 +80,16 @@ static bool IsOfFormerVersions(StringView name) {
   return std::ranges::any_of(Names, [&](StringView each) { return SameText(each, name); });
 }
 
-static void ComplainOfUnknown(StringView name) { Complain(u"Unknown property : " + String(name)); }
-
 static void ReadProperty(TSerializableObject& object, TXMLNode element) {
   const StringView storedName = element.GetAttribute(u"name");
   const String name = object.GetRenamedProperty(String(storedName));
   const TPropertyInfo* const property = object.GetClassInfo().Properties.Find(name);
-  if (!property && !IsOfFormerVersions(name)) return ComplainOfUnknown(name);
+  if (!property && !IsOfFormerVersions(name)) return ComplainOfUnknown(storedName);
   // Some that were in files are only for scripts now.
   if (!property || !property->IsPublished || !IsSettable(*property)) return;
   CheckIsGivenOnce(storedName);
   if (property->Type->Kind == TTypeKind::Strings && !element.GetFirstChild()) return;
-  ComplainOfFailure(property->Name, [&] {
+  ComplainOfFailure(storedName, [&] {
     const String value = UnEscapeForXML(element.GetText());
     const StringView storedType = element.GetAttribute(u"type"), type = property->Type->Name;
     const bool isCompatible = SameText(FamilyOf(storedType), FamilyOf(type));

@@ -86,7 +86,7 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
   } else if (name.find(u'.') != name.npos) {
     TSerializationRegistry::ReportClassNotFound(name);
   } else {
-    Complain(u"Unknown property : " + String(element.GetName()));
+    ComplainOfUnknown(element.GetName());
   }
 }
 
