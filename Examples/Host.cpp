@@ -149,6 +149,38 @@ static void Pause() {
   ProgramGuard::Send(SIGCONT);
 }
 
+/// What nobody must miss, although it may be far above, or not there at all, as an action can keep
+/// its messages to itself.
+static std::string Summarize(const TLogPrinter& printer, const TProjectRunner& runner,
+                             const std::string& failure) {
+  std::ostringstream summary;
+  if (printer.Result) {
+    // A name that nobody knows may be no more than a warning, and a script may tell of an error
+    // without failing.
+    summary << "Run succeeded";
+    if (printer.Errors > 0) summary << ", with errors: " << printer.Errors;
+    if (printer.FailedSteps > 0) summary << ", with failed steps: " << printer.FailedSteps;
+    if (printer.Warnings > 0) summary << ", with warnings: " << printer.Warnings;
+    summary << '\n';
+    return summary.str();
+  }
+  // Several may have failed at the same time.
+  const auto state = runner.GetProjectTask()->GetStepState();
+  TShownText actions = FastReplace(state->GetErrorActionDesc(), u"\r\n\n\n", u", ");
+  const TShownText errors = state->GetErrorMsgs();
+  if (actions.empty() && errors.empty()) {
+    actions = Interrupts > 0 ? u"it was stopped" : FromUtf8(failure);
+  }
+  // With nothing else to tell, the last action has done its work in spite of the stop.
+  const bool isOnlyStopped = Trim(errors) == u"Stop signalled.";
+  summary << (isOnlyStopped ? "Run stopped after" : "Run failed") << (actions.empty() ? "" : ": ")
+          << ToSystem(actions) << '\n';
+  for (const StringView line : SplitStr(errors)) {
+    if (!line.empty()) summary << "  " << ToSystem(line) << '\n';
+  }
+  return summary.str();
+}
+
 static bool Run(const Ref<IKWApplicationInstance>& application, const String& targetID,
                 TOutput& output) {
   TLogPrinter printer(application->GetActionMessageChannel(), output);
@@ -187,33 +219,7 @@ static bool Run(const Ref<IKWApplicationInstance>& application, const String& ta
   while (!printer.HasEnded.Wait(1000) && failure.empty()) {
     if (Interrupts >= 2) output.Hurry();
   }
-  std::ostringstream summary;
-  if (printer.Result) {
-    // A name that nobody knows may be no more than a warning, far above, and a script may tell of
-    // an error without failing.
-    summary << "Run succeeded";
-    if (printer.Errors > 0) summary << ", with errors: " << printer.Errors;
-    if (printer.FailedSteps > 0) summary << ", with failed steps: " << printer.FailedSteps;
-    if (printer.Warnings > 0) summary << ", with warnings: " << printer.Warnings;
-    summary << '\n';
-  } else {
-    // Several may have failed at the same time. What they said may be far above, or not there at
-    // all, as an action can keep its messages to itself.
-    const auto state = runner.GetProjectTask()->GetStepState();
-    TShownText actions = FastReplace(state->GetErrorActionDesc(), u"\r\n\n\n", u", ");
-    const TShownText errors = state->GetErrorMsgs();
-    if (actions.empty() && errors.empty()) {
-      actions = Interrupts > 0 ? u"it was stopped" : FromUtf8(failure);
-    }
-    // With nothing else to tell, the last action has done its work in spite of the stop.
-    const bool isOnlyStopped = Trim(errors) == u"Stop signalled.";
-    summary << (isOnlyStopped ? "Run stopped after" : "Run failed") << (actions.empty() ? "" : ": ")
-            << ToSystem(actions) << '\n';
-    for (const StringView line : SplitStr(errors)) {
-      if (!line.empty()) summary << "  " << ToSystem(line) << '\n';
-    }
-  }
-  output.Print(summary.str());
+  output.Print(Summarize(printer, runner, failure));
   output.Flush();
   return printer.Result;
 }
@@ -336,8 +342,12 @@ static void LoadPackages(const String& projectFile) {
   native.SetErrorCallback(report);
   services.SetPackageErrorCallback(report);
   const auto loadBeside = [&](StringView place) {
+    const String folder = JoinPath(place, u"ActionDefs");
+    if (access(RealPath(folder).c_str(), R_OK | X_OK) != 0 && errno == EACCES) {
+      PrintError(folder + u": " + SystemErrorText(EACCES));
+    }
     String files;
-    for (const String& file : FindActionPackages(JoinPath(place, u"ActionDefs"))) {
+    for (const String& file : FindActionPackages(folder)) {
       files += u'"' + FastReplace(file, u"\"", u"\"\"") + u"\";";
     }
     if (!files.empty()) services.LoadPackages({}, false, files, false);
@@ -361,9 +371,8 @@ static void RefuseProject(const std::vector<TComplaint>& complaints) {
   text +=
       u"\nCorrect these lines, or take out what is of no use any more: \"--types WORD\" shows what "
       u"projects can hold. A package stands in a folder \"ActionDefs\" beside the project that you "
-      u"start, also if another that it includes needs it. What has typeenabled=\"0\" there counts "
-      u"as "
-      u"missing.";
+      u"start, also if another that it includes needs it. What has typeenabled=\"0\" there "
+      u"counts as missing.";
   throw Exception(text);
 }
 
