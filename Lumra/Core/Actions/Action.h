@@ -193,7 +193,7 @@ class TKWAction : public TActionNode {
   bool IsVariableDefined(StringView name) const override;
   String GetVariableAsString(StringView name) const override;
   String GetVariableDefaultValue(StringView name) const override;
-  void SetVariable(const String& name, const Variant& value) override;
+  void SetVariable(const String& name, Variant value) override;
   /// Exception for an unknown name, which would lose the value. An empty one stands for none.
   void SetVariableFromScript(const String& name, const Variant& value);
   bool ActionHasVariables() const override;

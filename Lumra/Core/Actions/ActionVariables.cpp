@@ -43,8 +43,9 @@ String TKWAction::GetVariableDefaultValue(StringView name) const {
   return variable ? variable->GetDefaultValue() : String();
 }
 
-void TKWAction::SetVariable(const String& name, const Variant& value) {
-  if (const auto variables = GetVariableNameSpace()) variables->SetVariableValue(name, value);
+void TKWAction::SetVariable(const String& name, Variant value) {
+  const auto variables = GetVariableNameSpace();
+  if (variables) variables->SetVariableValue(name, std::move(value));
 }
 
 bool TKWAction::ActionHasVariables() const { return false; }

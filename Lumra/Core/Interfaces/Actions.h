@@ -252,7 +252,7 @@ class IKWAction : public virtual ISerializable,
   virtual bool IsVariableDefined(StringView name) const = 0;
   virtual String GetVariableAsString(StringView name) const = 0;
   virtual String GetVariableDefaultValue(StringView name) const = 0;
-  virtual void SetVariable(const String& name, const Variant& value) = 0;
+  virtual void SetVariable(const String& name, Variant value) = 0;
   /// Whether it defines some for its children.
   virtual bool ActionHasVariables() const = 0;
   virtual std::vector<String> GetDefinedVariables() const = 0;

@@ -74,7 +74,7 @@ class IVariable : public virtual IInterface {
   virtual Variant GetAsVariant() = 0;
   virtual Variant GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
                                const TVariableExpanderFunc& expander = {}) = 0;
-  virtual void SetAsVariant(const Variant& value) = 0;
+  virtual void SetAsVariant(Variant value) = 0;
   virtual String GetAsString() = 0;
   virtual String GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
                              const TVariableExpanderFunc& expander = {}) = 0;
@@ -145,7 +145,7 @@ class IVariableNameSpace : public virtual IInterface {
   virtual bool CanConvertToString(StringView name) const = 0;
   virtual Variant GetVariableValue(StringView name) const = 0;
   /// Both leave it when there is none.
-  virtual void SetVariableValue(StringView name, const Variant& value) = 0;
+  virtual void SetVariableValue(StringView name, Variant value) = 0;
   virtual void AppendToVariable(StringView name, StringView separator, const Variant& value) = 0;
   /// The variables that this namespace sees, nearest first; those of some scopes, or of all if none
   /// is given.

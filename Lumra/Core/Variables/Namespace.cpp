@@ -186,39 +186,38 @@ void TVariableNamespace::PostValue(IMessageChannel& channel, IVariable& variable
   PostChange(channel, variable, value, isReset);
 }
 
-void TVariableNamespace::SetVariableValue(StringView name, const Variant& value) {
-  ChangeVariable(name, value, [&](IVariable& variable) -> std::optional<Variant> {
-    variable.SetAsVariant(value);
-    return std::nullopt;
+void TVariableNamespace::SetVariableValue(StringView name, Variant value) {
+  ChangeVariable(name, bool(value.AsObject()), [&](IVariable& variable, bool isHeard) {
+    const Variant shown = isHeard ? value : Variant();  // it may be long
+    variable.SetAsVariant(std::move(value));
+    return shown;
   });
 }
 
 void TVariableNamespace::AppendToVariable(StringView name, StringView separator,
                                           const Variant& value) {
-  ChangeVariable(name, value, [&](IVariable& variable) -> std::optional<Variant> {
-    return variable.AppendText(separator, value);
-  });
+  ChangeVariable(name, bool(value.AsObject()),
+                 [&](IVariable& variable, bool) { return variable.AppendText(separator, value); });
 }
 
-/// The change gives the new value, unless it is the given one, which may be long.
+/// The change gives the new value, at least if somebody hears of it.
 void TVariableNamespace::ChangeVariable(
-    StringView name, const Variant& value,
-    const std::function<std::optional<Variant>(IVariable&)>& change) {
+    StringView name, bool isObject,
+    const std::function<Variant(IVariable&, bool isHeard)>& change) {
+  const auto channel = GetMessageChannel();
+  const bool isHeard = channel && channel->HasSubscribers();
   // Whoever has locked the namespace is alone with its values. But no macro is expanded under the
   // lock, and no object of a script asked for its value.
   std::unique_lock lock(FLock);
   const auto variable = ResolveVariable(name);
   if (!variable) return;
-  if (variable->GetIsMacro() || value.AsObject()) lock.unlock();
-  const std::optional<Variant> changed = change(*variable);
+  if (variable->GetIsMacro() || isObject) lock.unlock();
+  const Variant value = change(*variable, isHeard);
   if (lock) lock.unlock();
 
-  const auto channel = GetMessageChannel();
   if (!channel || !channel->GetEnabled()) return;
-  const bool isHeard = channel->HasSubscribers();
   if (isHeard) {
-    const Variant& shown = changed ? *changed : value;
-    PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : shown, false);
+    PostChange(*channel, *variable, variable->GetIsPassword() ? u"*****" : value, false);
   }
   if (KindChanges() == 0) return;  // there has never been a macro
   if (variable->GetVariableScope() == vtSystem) return;

@@ -56,7 +56,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TVariableType GetVariableType(StringView name) const override;
   bool CanConvertToString(StringView name) const override;
   Variant GetVariableValue(StringView name) const override;
-  void SetVariableValue(StringView name, const Variant& value) override;
+  void SetVariableValue(StringView name, Variant value) override;
   void AppendToVariable(StringView name, StringView separator, const Variant& value) override;
   std::vector<Ref<IVariable>> AllVariables(TVariableScopes scopes) const override;
 
@@ -95,8 +95,8 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   TVariableExpanderFunc GetExpander();
   /// An empty one, with the name, scope, parent and message channel of this.
   Ref<TVariableNamespace> NewBeside() const;
-  void ChangeVariable(StringView name, const Variant& value,
-                      const std::function<std::optional<Variant>(IVariable&)>& change);
+  void ChangeVariable(StringView name, bool isObject,
+                      const std::function<Variant(IVariable&, bool isHeard)>& change);
   /// False when the project has kept no value that the variable can take.
   bool TakeKeptValue(IVariable& variable) const;
   String ResetVariable(IVariable& variable, IVariableAntiRecursion& guard,

@@ -70,7 +70,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   Variant GetAsVariant() override;
   Variant GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
                        const TVariableExpanderFunc& expander = {}) override;
-  void SetAsVariant(const Variant& value) override;
+  void SetAsVariant(Variant value) override;
   String GetAsString() override;
   String GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
                      const TVariableExpanderFunc& expander = {}) override;
@@ -138,7 +138,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   TFromDefault Evaluate(IVariableAntiRecursion& guard, bool raiseExceptions,
                         const TVariableExpanderFunc& expander) const;
   void Take(const TFromDefault& evaluated);
-  Variant Convert(const Variant& value) const;
+  Variant Convert(Variant value) const;
   String Join(const String& text, StringView separator, const Variant& value) const;
 
   // Under the lock:

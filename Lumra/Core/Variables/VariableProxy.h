@@ -56,7 +56,7 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
   bool GetIsNew() const override { return FVariable->GetIsNew(); }
   String GetDefaultValue() const override { return FVariable->GetDefaultValue(); }
   void SetDefaultValue(const String& text) override { FVariable->SetDefaultValue(text); }
-  void SetAsVariant(const Variant& value) override { FVariable->SetAsVariant(value); }
+  void SetAsVariant(Variant value) override { FVariable->SetAsVariant(std::move(value)); }
   String GetAsString() override { return FVariable->GetAsString(); }
   String GetAsString(IVariableAntiRecursion& guard, bool raiseExceptions,
                      const TVariableExpanderFunc& expander = {}) override {

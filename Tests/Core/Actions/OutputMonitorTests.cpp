@@ -30,7 +30,7 @@ class TMonitoredAction : public TKWAction {
     return String(text);
   }
   bool IsVariableDefined(StringView name) const override { return name == u"V"; }
-  void SetVariable(const String& name, const Variant& value) override { Variables[name] = value; }
+  void SetVariable(const String& name, Variant value) override { Variables[name] = value; }
   bool GetCanTerminate() const override { return CanTerminate; }
   void TerminateAction() override { Log += u"terminated\n"; }
   void SuspendMonitoring() override { ++Suspensions; }

@@ -60,7 +60,7 @@ class TFakeVariable : public TWeakReferencedObject, public virtual IVariable {
   Variant GetAsVariant(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
     return Value;
   }
-  void SetAsVariant(const Variant& value) override { Value = value; }
+  void SetAsVariant(Variant value) override { Value = value; }
   String GetAsString() override { return Value.AsText(); }
   String GetAsString(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
     return Value.AsText();
@@ -124,7 +124,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
     const auto variable = ResolveVariable(name);
     return variable ? variable->GetAsVariant() : u"";
   }
-  void SetVariableValue(StringView name, const Variant& value) override {
+  void SetVariableValue(StringView name, Variant value) override {
     if (const auto variable = ResolveVariable(name)) variable->SetAsVariant(value);
   }
   void AppendToVariable(StringView, StringView, const Variant&) override { Refuse(); }

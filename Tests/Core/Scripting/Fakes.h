@@ -302,7 +302,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   bool IsVariableDefined(StringView) const override { return {}; }
   String GetVariableAsString(StringView) const override { return {}; }
   String GetVariableDefaultValue(StringView) const override { return {}; }
-  void SetVariable(const String&, const Variant&) override {}
+  void SetVariable(const String&, Variant) override {}
   bool ActionHasVariables() const override { return {}; }
   std::vector<String> GetDefinedVariables() const override { return {}; }
   void ResetLocalVariables() override {}
