@@ -13,7 +13,7 @@ namespace Lumra {
 void TActionLog::Send(String text, TStatusTag tag) {
   if (!IsWanted(text, tag)) return;
   const auto script = FAction.FindScriptWithText(u"OnStatusMessage");
-  if (!script) return Keep(text, tag);
+  if (!script) return Keep(std::move(text), tag);
 
   TStatusScript& state = GetStatusScript();
   if (state.Thread == std::this_thread::get_id()) {
@@ -78,12 +78,12 @@ TActionLog::TStatusScript& TActionLog::GetStatusScript() {
   return GetDetails().StatusScript;
 }
 
-void TActionLog::Keep(const String& text, TStatusTag tag) {
+void TActionLog::Keep(String text, TStatusTag tag) {
   if (const auto former = KeepText(text)) {
     KeepLineHiddenFor(FAction.GetVariableNameSpace(), FAction.GetLogToVariable(), *former == 0,
                       text);
   }
-  Post(text, tag);
+  Post(std::move(text), tag);
 }
 
 /// Gives the length of what was kept before.
@@ -102,14 +102,14 @@ void TActionLog::Raise(TStatusTag tag) {
   group = std::max(group, tag);
 }
 
-void TActionLog::Post(const String& text, TStatusTag tag) {
+void TActionLog::Post(String text, TStatusTag tag) {
   const auto context = FAction.GetActionContext();
   if (!context) return;
   {
     const std::lock_guard lock(FLock);
     Raise(tag);
   }
-  context->SendMessage(FAction, text, tag);
+  context->SendMessage(FAction, std::move(text), tag);
 }
 
 void TActionLog::StartGroup(const String& name, TMessageGroupType type, TStatusTag tag) {

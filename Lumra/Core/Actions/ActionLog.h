@@ -56,9 +56,9 @@ class TActionLog {
 
   bool IsWanted(String& text, TStatusTag& tag);
   TStatusScript& GetStatusScript();
-  void Keep(const String& text, TStatusTag tag);
+  void Keep(String text, TStatusTag tag);
   std::optional<size_t> KeepText(const String& text);
-  void Post(const String& text, TStatusTag tag);
+  void Post(String text, TStatusTag tag);
 
   /// What few actions have: errors, a text that is kept, groups.
   struct TDetails {

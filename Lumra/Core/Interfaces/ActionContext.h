@@ -19,7 +19,7 @@ class ITargetsRunning;
 /// the message channel of the application.
 class IKWActionContext : public virtual IInterface {
  public:
-  virtual void SendMessage(const IKWAction& action, const String& text, TStatusTag tag) = 0;
+  virtual void SendMessage(const IKWAction& action, String text, TStatusTag tag) = 0;
   /// In percent.
   virtual void SendProgress(const IKWAction& action, const String& status, int progress) = 0;
   /// A singleton replaces the value that the build had by that name.

@@ -155,11 +155,11 @@ void TTargetContext::SendActionEndBreakPointMessage(const IKWAction& action) {
   PostOf<TCoreActionEndBreakPointMessage>(action, [](auto&) {});
 }
 
-void TTargetContext::SendMessage(const IKWAction& action, const String& text, TStatusTag tag) {
+void TTargetContext::SendMessage(const IKWAction& action, String text, TStatusTag tag) {
   if (action.GetSuppressStatusMessages()) return;
   PostOf<TCoreActionStatusMessage>(action, [&](auto& message) {
     message.Status = tag;
-    message.MessageText = text;
+    message.MessageText = std::move(text);
     message.ActionIgnoreErrors = action.GetIgnoreFailure();
   });
 }

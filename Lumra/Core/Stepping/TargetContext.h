@@ -16,7 +16,7 @@ class TTargetContext : public TWeakReferencedObject, public virtual IKWActionCon
  public:
   explicit TTargetContext(const TTargetCall& call);
 
-  void SendMessage(const IKWAction& action, const String& text, TStatusTag tag) override;
+  void SendMessage(const IKWAction& action, String text, TStatusTag tag) override;
   void SendProgress(const IKWAction& action, const String& status, int progress) override;
   void SendMetricInt(const IKWAction& action, const String& category, const String& name, int value,
                      bool isSingleton) override;

@@ -362,8 +362,9 @@ void TSecretText::Tell() const { KeepHidden(*this); }
 
 String TShownText::Hide(String text) {
   text = HidePasswords(std::move(text));
-  const bool mayHaveBytes = std::ranges::any_of(text, IsLowSurrogate);
-  return mayHaveBytes ? FromUtf8(ToUtf8(text)) : text;
+  const bool mayHaveBytes = std::ranges::count_if(text, IsLowSurrogate) > 0;
+  if (mayHaveBytes) return FromUtf8(ToUtf8(text));
+  return text;
 }
 
 void KeepHiddenIfMadeOf(StringView text, StringView result) {

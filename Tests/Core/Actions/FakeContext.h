@@ -22,7 +22,7 @@ class TFakeContext : public TWeakReferencedObject, public virtual IKWActionConte
   /// Takes the place of a script engine.
   std::function<bool(IKWAction& action, StringView name)> OnScript;
 
-  void SendMessage(const IKWAction&, const String& text, TStatusTag tag) override {
+  void SendMessage(const IKWAction&, String text, TStatusTag tag) override {
     Add(NameOf(tag) + u": " + text);
   }
   void SendProgress(const IKWAction&, const String& status, int progress) override {

@@ -130,8 +130,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   virtual bool NeedsVariable(TCustomActionContext& context) = 0;
   /// One line, or all that the program has written.
   enum class TOutputKind { Output, Errors, Both };
-  virtual void OnProgramOutput(TCustomActionContext& context, const String& text,
-                               TOutputKind kind) = 0;
+  virtual void OnProgramOutput(TCustomActionContext& context, String text, TOutputKind kind) = 0;
 
  private:
   const String& GetTypeID() const { return FTypeID; }

@@ -91,7 +91,7 @@ bool TKWObjectBasedAction::ExecuteProgram(const Ref<ICustomExecuteAction>& objec
                                                     : object->OnFailure(context, exitCode);
 }
 
-void TKWObjectBasedAction::OnProgramOutput(TCustomActionContext& context, const String& text,
+void TKWObjectBasedAction::OnProgramOutput(TCustomActionContext& context, String text,
                                            TOutputKind kind) {
   if (kind == TOutputKind::Errors) {
     FProgram->OnStdErr(context, text);

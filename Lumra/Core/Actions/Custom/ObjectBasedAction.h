@@ -27,8 +27,7 @@ class TKWObjectBasedAction : public TKWBaseUserAction {
   Variant GetIterationValue(TCustomActionContext& context, TStringList& items,
                             int iteration) override;
   bool NeedsVariable(TCustomActionContext& context) override;
-  void OnProgramOutput(TCustomActionContext& context, const String& text,
-                       TOutputKind kind) override;
+  void OnProgramOutput(TCustomActionContext& context, String text, TOutputKind kind) override;
 
   bool FLiveCapture = false;  // of the last program
 

@@ -218,8 +218,7 @@ bool TKWScriptBasedAction::ExecuteProgram(TCustomActionContext& context) {
     TCustomProgram program;
     program.RedirectStdErr = true;
     if (!ChooseProgram(context, program)) return false;
-    FLastOutput.clear();
-    FLastErrors.clear();
+    const TAtExit forget([&] { FLastOutput = FLastErrors = {}; });  // they may be long
     int exitCode;
     {
       // A stop ends the script of the first engine that the action has.
@@ -290,12 +289,12 @@ bool TKWScriptBasedAction::ChooseOptions(TCustomActionContext& context,
   return true;
 }
 
-void TKWScriptBasedAction::OnProgramOutput(TCustomActionContext& context, const String& text,
+void TKWScriptBasedAction::OnProgramOutput(TCustomActionContext& context, String text,
                                            TOutputKind kind) {
   const StringView name = kind == TOutputKind::Errors ? u"OnStdErr" : u"OnStdOut";
   const auto script = GetActionDef()->FindScript(name);
   if (!script) return;
-  if (script->IsDefault()) return LogOutput(text, kind);
+  if (script->IsDefault()) return LogOutput(std::move(text), kind);
   const auto call = NewCall(name, context, {{u"Data", text}});
   if (!call->HasText()) return;
   // Those of some languages run one script only.
@@ -304,18 +303,16 @@ void TKWScriptBasedAction::OnProgramOutput(TCustomActionContext& context, const 
   Run(*call, *FOutputEngine);
 }
 
+static constexpr size_t MostLastLines = 10;
+
 /// What the default scripts do, without an engine for each line.
-void TKWScriptBasedAction::LogOutput(const String& text, TOutputKind kind) {
-  constexpr size_t MostLines = 10;
-  const String lines = StrEnsureLastIsnt(text, LineBreak);
-  if (lines.empty()) return;
-  kind == TOutputKind::Errors ? LogWarning(lines) : LogInfo(lines);
-  const auto all = SplitStr(lines);
+void TKWScriptBasedAction::LogOutput(String text, TOutputKind kind) {
+  if (text.ends_with(LineBreak)) text.resize(text.size() - LineBreak.size());
+  if (text.empty()) return;
+  kind == TOutputKind::Errors ? LogWarning(text) : LogInfo(text);
   auto& last = kind == TOutputKind::Output ? FLastOutput : FLastErrors;
-  for (size_t i = all.size() - std::min(all.size(), MostLines); i < all.size(); ++i) {
-    last.emplace_back(all[i]);
-  }
-  while (last.size() > MostLines) last.pop_front();
+  last.push_back(std::move(text));
+  if (last.size() > MostLastLines) last.pop_front();
 }
 
 bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int exitCode,
@@ -336,8 +333,12 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   // Many a compiler and test complains where others write their results.
   const auto& last = FLastErrors.empty() ? FLastOutput : FLastErrors;
   if (last.empty()) return false;
+  std::vector<StringView> lines;
+  for (const String& text : last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
   String errors = u"It wrote at last:";
-  for (const String& line : last) errors.append(LineBreak).append(line);
+  for (size_t i = lines.size() - std::min(lines.size(), MostLastLines); i < lines.size(); ++i) {
+    errors.append(LineBreak).append(lines[i]);
+  }
   SuspendMonitoring();  // its monitors have seen them
   const TAtExit resume([this] { ResumeMonitoring(); });
   LogError(errors);

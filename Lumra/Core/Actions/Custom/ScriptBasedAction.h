@@ -33,8 +33,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   Variant GetIterationValue(TCustomActionContext& context, TStringList& items,
                             int iteration) override;
   bool NeedsVariable(TCustomActionContext& context) override;
-  void OnProgramOutput(TCustomActionContext& context, const String& text,
-                       TOutputKind kind) override;
+  void OnProgramOutput(TCustomActionContext& context, String text, TOutputKind kind) override;
 
  private:
   class TCall;
@@ -58,7 +57,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   bool ChooseOptions(TCustomActionContext& context, const Ref<IInterface>& commandLine,
                      TCustomProgram& program);
   bool InterpretResult(TCustomActionContext& context, int exitCode, bool isWaitedFor);
-  void LogOutput(const String& text, TOutputKind kind);
+  void LogOutput(String text, TOutputKind kind);
 
   std::atomic<bool> FScriptDebuggerEnable = false;
   // Of a program. Its output has an engine of its own, since there may be many lines.
