@@ -208,11 +208,14 @@ Ref<IProjectObject> TKWApplication::GetRegisteredObject(StringView name,
   return FProject->GetProjectObjectService()->GetRegisteredObject(name, category);
 }
 
-/// None either where the log cannot be read, as on a full disk: that must not cost the values that
-/// a build has left.
-static Ref<IKWBuildHistoryItem> FindLatestBuild(const Ref<IKWLogArchive>& log) {
+/// None either while it runs, and where the log cannot be read, as on a full disk: that must not
+/// cost the values that a build has left.
+Ref<IKWBuildHistoryItem> TKWApplication::FindLastBuild() const {
+  if (!FLogFile) return nullptr;
+  FLogReceiver->WaitForExportReady({});  // its end may be on the way
   try {
-    return log ? log->GetLatestBuildHistoryItem() : nullptr;
+    const auto build = FLogFile->GetLatestBuildHistoryItem();
+    return build && build->GetEndTime() != TDateTime() ? build : nullptr;
   } catch (const EDatabaseError&) {
     return nullptr;
   }
@@ -221,7 +224,7 @@ static Ref<IKWBuildHistoryItem> FindLatestBuild(const Ref<IKWLogArchive>& log) {
 void TKWApplication::SaveProjectInfo() {
   const String fileName = FProject->GetFileName();
   if (fileName.empty()) return;
-  const auto build = FindLatestBuild(FLogFile);
+  const auto build = FindLastBuild();
   const auto info = FProject->GetProjectInfo();
   info->ApplyProjectProperties(FProject->GetProjectAuthor(), FProject->GetProjectNotes(),
                                build ? build->GetStartTime() : TDateTime(),

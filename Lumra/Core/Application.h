@@ -104,6 +104,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   // The log.
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
   void OpenNewTemporaryLogFile();
+  Ref<IKWBuildHistoryItem> FindLastBuild() const;
   String FindNewLogName(const String& projectFileName) const;
   void CheckLogCanMove(const String& projectFileName) const;
   void MoveLog(const String& projectFileName);

@@ -128,6 +128,26 @@ TEST_F(ApplicationLog, HasTheReasonOfAFailureWhereverItIs) {
   EXPECT_EQ(TakeLastError(), reason);
 }
 
+TEST_F(ApplicationLog, TellsTheProjectHowTheLastBuildHasEnded) {
+  Load(Write(u"demo.kwp8", Fails));
+  const auto channel = Instance->GetActionMessageChannel();
+  const auto hasSucceeded = [&] {
+    Instance->SaveProjectInfo();
+    return TFileReader::LoadFromFile(GetPath(u"demo.kwpInf")).Text.find(u"State>True") !=
+           String::npos;
+  };
+  channel->PostMessage(TCoreBuildStartMessage());
+  for (int i = 0; i < 30; ++i) {
+    TCoreTargetStatusMessage message;
+    message.MessageText = String(300'000, u'x');  // so that the end is still on its way
+    channel->PostMessage(message);
+  }
+  channel->PostMessage(TCoreBuildEndMessage{.BuildResult = false});
+  EXPECT_FALSE(hasSucceeded());
+  channel->PostMessage(TCoreBuildStartMessage());
+  EXPECT_FALSE(hasSucceeded()) << "while the next one runs";
+}
+
 TEST_F(ApplicationLog, HoldsInXMLWhatWouldEndItsTexts) {
   Load(Write(u"demo.kwp8", u"action.raise\nbegin\nexceptionmessage = \"a[b[1]]>2 ]]>\"\nend"));
   RunBuild();
