@@ -180,7 +180,9 @@ TFileToCome::TPlace TFileToCome::FindPlace(StringView fileName, int permissions)
     if (result < 0) RaiseNotCreated(fileName, errno);
     return result;
   };
-  if (!isNew && !S_ISREG(old.st_mode)) return {checked(open(target.c_str(), O_RDWR | O_CLOEXEC))};
+  if (!isNew && (!S_ISREG(old.st_mode) || old.st_nlink == 0)) {
+    return {checked(open(target.c_str(), O_RDWR | O_CLOEXEC))};
+  }
   if (!isNew) checked(faccessat(AT_FDCWD, target.c_str(), W_OK, AT_EACCESS));
 
   // Processes of several machines, or containers, may share the folder.
@@ -203,6 +205,11 @@ TFileToCome::TFileToCome(StringView fileName, const TPlace& place)
 
 TFileToCome::~TFileToCome() {
   unlink(FPlace.Beside.c_str());  // a name that it mostly has never had, or has no longer
+}
+
+String TFileToCome::GetPresentName() const {
+  const bool hasName = access(FPlace.Beside.c_str(), F_OK) == 0;
+  return FromSystem(hasName ? FPlace.Beside : "/proc/self/fd/" + std::to_string(GetHandle()));
 }
 
 void TFileToCome::TakePlace() {

@@ -81,12 +81,14 @@ class TFileStream : public TStream {
 };
 
 /// A file that takes its place when it is complete; until then the old one stays. What is no plain
-/// file, such as a device, is written to at once.
+/// file, such as a device, is written to at once, and so is one that has lost its name.
 class TFileToCome : public TFileStream {
  public:
   /// A new file gets the permissions.
   explicit TFileToCome(StringView fileName, int permissions = 0666);
   ~TFileToCome() override;
+  /// By which others in this process open it meanwhile.
+  String GetPresentName() const;
   void TakePlace();
 
  private:
