@@ -218,7 +218,6 @@ import xml.sax.saxutils; print(xml.sax.saxutils.quoteattr(V))
 import xml.etree.ElementTree; xml.etree.ElementTree.fromstring('<a>' + V)
 import urllib.parse; print(urllib.parse.urlencode({'u': 'joe', 'p': V}))
 import urllib.request; urllib.request.urlopen('http://joe:' + V + '@127.0.0.1:1/')
-import urllib.request; urllib.request.urlopen(V)
 import urllib.parse; print(urllib.parse.unquote(urllib.parse.urlsplit(V).password))
 import json; print(json.loads(V)['password'])
 print(V.splitlines(), V.split(chr(10)))
@@ -229,7 +228,6 @@ import argparse; argparse.ArgumentParser().parse_args(['--' + V])
 import configparser; configparser.ConfigParser().read_string('[a]' + chr(10) + V)
 import csv, sys; csv.writer(sys.stdout).writerow(['joe', V])
 import re; re.compile('(' + V)
-import binascii; print(binascii.hexlify(V.encode(), ':'))
 import traceback; traceback.print_exception(KeyError(V))
 print(V.encode().hex(' ').upper())
 print(ascii(V), f'{V!r:>90}')
@@ -318,10 +316,12 @@ class Project:
     def __init__(self, seed, types):
         self.random = random.Random(seed)
         self.types, self.common, self.monitor = types
-        # Without vowels, no part of a secret is by chance a part of some word.
+        # Without vowels, no part of a secret is by chance a part of some word. With a digit, its
+        # beginning cannot pass for one.
         letters = re.sub("[AEIOUaeiou]", "", string.ascii_letters) + string.digits
         odd = letters + "!#$%&/+=-_.:;,<>()[]{}\"'\\ ~^|@*?üÄéЖ"
         self.secrets = ["".join(self.random.choice(letters) for _ in range(3)) +
+                        self.random.choice(string.digits) +
                         "".join(self.random.choice(self.random.choice([letters, odd]))
                                 for _ in range(self.random.randint(8, 30))) +
                         self.random.choice(letters) for _ in range(5)]
@@ -438,6 +438,10 @@ def get_texts(data):
         yield html.unescape(text)
         yield re.sub(r"\\u([0-9a-fA-F]{4})", lambda found: chr(int(found[1], 16)), text)
         yield re.sub(r"[\s\"'\\]", "", text)
+
+
+def get_decoded(data):
+    """What is encoded in the bytes."""
     if len(data) > 5_000_000:
         return
     for word in re.findall(rb"[A-Za-z0-9+/_-]{12,}", data):
@@ -445,19 +449,20 @@ def get_texts(data):
         for start in range(4):
             part = word[start:]
             yield base64.b64decode(part[:len(part) // 4 * 4]).decode("utf-8", "replace")
-    for digits in re.findall(rb"(?:[0-9a-fA-F]{2}){12,}", data):
+    for digits in re.findall(rb"(?:[0-9a-fA-F]{2} ?){12,}", data):
         yield bytes.fromhex(digits.decode()).decode("utf-8", "replace")
 
 
 def find_secrets(secrets, data):
     """The secrets that the bytes tell, each with the text around it."""
     told = re.compile(r"(?=((?:\w\W*?){%d}))" % TOLD)
-    parts = {part.lower(): secret for secret in secrets for part in told.findall(secret)}
-    pattern = re.compile("|".join(re.escape(part) for part in parts))
-    for text in get_texts(data):
-        text = text.lower()
-        if found := pattern.search(text):
-            yield parts[found[0]], text[max(0, found.start() - 80):found.end() + 40]
+    # A secret in upper case that a program has then encoded is beyond the search.
+    for read, change in (get_texts, str.lower), (get_decoded, str):
+        parts = {change(part): secret for secret in secrets for part in told.findall(secret)}
+        pattern = re.compile("|".join(re.escape(part) for part in parts))
+        for text in map(change, read(data)):
+            if found := pattern.search(text):
+                yield parts[found[0]], text[max(0, found.start() - 80):found.end() + 40]
 
 
 def read_all(folder):

@@ -103,8 +103,8 @@ bool IsCut(StringView letters, StringView before, StringView rest) {
     return rest.empty() || rest.starts_with(u"...") || Ends.find(rest[0]) != Ends.npos;
   }
   return letters.size() >= ShortestWithDigit && std::ranges::any_of(letters, IsDigit) &&
-         !before.empty() && rest.starts_with(before.back()) &&
-         Quotes.find(before.back()) != Quotes.npos;
+         !before.empty() && Quotes.find(before.back()) != Quotes.npos && !rest.empty() &&
+         Quotes.find(rest[0]) != Quotes.npos;
 }
 
 /// Such as "Pa$$w0rd", of which other spellings keep few letters, but hardly those of a word.
@@ -209,18 +209,18 @@ class TSecrets {
       }
     }
     // Programs put one of these for each letter that they cannot write, or this one cannot read.
+    const String plain = Unescape(secret);
     for (const char16_t lost : {u'?', u'\uFFFD'}) {
-      String written = secret;
+      String written = plain;
       std::ranges::replace_if(
           written, [](char16_t c) { return c >= 0x80; }, lost);
       const String seen = TBareText(written).Letters;
       const size_t left = seen.size() - std::ranges::count(seen, lost);
-      if (written != secret && left >= ShortestInOtherSpelling) FBare.Add(seen);
+      if (written != plain && left >= ShortestInOtherSpelling) FBare.Add(seen);
     }
     SeekEncoded(secret);
-    // What a shell or a program gets of "a\"b".
-    const String plain = Unescape(secret);
-    if (plain != secret) SeekEncoded(plain);
+    const String argument = FastReplace(secret, u"\\\"", u"\"");  // as programs get it
+    if (argument != secret) SeekEncoded(argument);
   }
 
   void SeekEncoded(const String& secret) {

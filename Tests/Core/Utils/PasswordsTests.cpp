@@ -213,10 +213,11 @@ TEST(Passwords, AreHiddenInParts) {
 TEST(Passwords, AreHiddenWhateverBecomesOfTheirMarks) {
   KeepHidden(u"Schlüssel-Größe9é");
   KeepHidden(u"пароль-пароль");
+  KeepHidden(u"1xt6Js2N%ccShW2N0wj");
   EXPECT_EQ(HidePasswords(u"What????????????"), u"What????????????");
-  for (const char16_t* text :
-       {u"SCHLÜSSEL-GRÖSSE9É", u"Schlu\u0308ssel-Gro\u0308ße9e\u0301", u"Schl?ssel-Gr??e9?",
-        u"Schl\uFFFDssel-Gr\uFFFD\uFFFDe9\uFFFD", u"Schl%FCssel-Gr%F6%DFe9%E9"}) {
+  for (const char16_t* text : {u"SCHLÜSSEL-GRÖSSE9É", u"Schlu\u0308ssel-Gro\u0308ße9e\u0301",
+                               u"Schl?ssel-Gr??e9?", u"Schl\uFFFDssel-Gr\uFFFD\uFFFDe9\uFFFD",
+                               u"1xt6Js2N\uFFFDShW2N0wj", u"Schl%FCssel-Gr%F6%DFe9%E9"}) {
     EXPECT_EQ(HidePasswords(text), u"*****");
   }
 }
