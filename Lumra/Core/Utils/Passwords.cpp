@@ -1,6 +1,7 @@
 #include "Lumra/Core/Utils/Passwords.h"
 
 #include <atomic>
+#include <bitset>
 #include <map>
 #include <set>
 #include <shared_mutex>
@@ -32,6 +33,7 @@ class TSoughtTexts {
     }
     for (const StringView part : parts) {
       FByStart[HashOfStart(part)].emplace_back(part);
+      FFirstLetters[part[0]] = true;
       FLongest = std::max(FLongest, part.size());
     }
   }
@@ -39,7 +41,7 @@ class TSoughtTexts {
   /// The length of the longest with which a text begins, or 0.
   size_t Match(StringView text) const {
     size_t longest = 0;
-    if (text.size() < ShortestSecret) return longest;
+    if (!MayBegin(text)) return longest;
     for (const String& sought : FByStart[HashOfStart(text)]) {
       if (text.starts_with(sought)) longest = std::max(longest, sought.size());
     }
@@ -49,7 +51,7 @@ class TSoughtTexts {
   /// The length of the longest beginning that a text has in common with one, or what is given if
   /// none is longer.
   size_t MatchBeginning(StringView text, size_t longest = 0) const {
-    if (text.size() < ShortestSecret) return longest;
+    if (!MayBegin(text)) return longest;
     for (const String& sought : FByStart[HashOfStart(text)]) {
       if (sought.size() <= longest) continue;
       const auto [end, _] = std::ranges::mismatch(text, sought);
@@ -66,11 +68,17 @@ class TSoughtTexts {
   }
 
  private:
+  /// Tells most texts that begin with none, without the memory for all beginnings.
+  bool MayBegin(StringView text) const {
+    return text.size() >= ShortestSecret && FFirstLetters[text[0]];
+  }
+
   static constexpr size_t Count = 1 << 14;
   static size_t HashOfStart(StringView text) {
     return ((text[0] * 31 + text[1]) * 31 + text[2]) % Count;
   }
   std::vector<std::vector<String>> FByStart{Count};
+  std::bitset<1 << 16> FFirstLetters;
   size_t FLongest = 0;
 };
 

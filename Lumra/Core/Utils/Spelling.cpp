@@ -131,7 +131,7 @@ TBareText::TBareText(StringView text) {
   }
 }
 
-void TBareText::Add(char16_t letter, TPlace place) {
+inline void TBareText::Add(char16_t letter, TPlace place) {
   static constexpr auto IsLeftOut = [] {
     std::array<bool, 128> signs{};
     std::fill_n(signs.begin(), u' ' + 1, true);
