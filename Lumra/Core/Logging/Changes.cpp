@@ -37,8 +37,9 @@ void TLogChanges::TryToWrite() {
   if (FIsWriting) return;
   if (FSource) FSource();
   if (FFailure || FWritten == FChanges.size()) return;
+  constexpr size_t Much = 16 << 20;  // which a chatty program writes in no time
   try {
-    Write();
+    FSize > Much ? Commit() : Write();
   } catch (const EDatabaseError&) {
   }
 }
