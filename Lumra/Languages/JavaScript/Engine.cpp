@@ -40,28 +40,42 @@ class TJavaScript : public IScriptLanguage {
     String Name = {};
   };
 
-  /// The global objects of scripts. One that a script leaves as it was can serve again, which
-  /// spares most of the time that a short script takes.
+  /// What a text has become, once for all its runs. No other text sees these functions.
+  struct TMade {
+    /// Those of a text that has nothing else. An expression becomes one without a name.
+    std::vector<std::pair<String, JSObjectRef>> Functions = {};
+    JSValueRef Holder = nullptr;  // keeps them from the collector
+    bool IsExpression = false;
+    bool MayTakeLong = true;
+  };
+
+  /// The global objects of scripts. One that a script leaves as it was serves the next one too,
+  /// which spares most of the time that a short script takes.
   struct TContext {
-    ~TContext() { JSGlobalContextRelease(Context); }
+    ~TContext();
 
     const JSGlobalContextRef Context;
     const JSObjectRef Global, Scope, Newer;
-    /// Whose functions it has, if any.
-    String LoadedText = {};
-    std::deque<TSourceText> Sources = {};
+    std::map<String, TMade, std::less<>> Made = {};  // by the text
+    std::vector<TSourceText> Sources = {};           // errors tell the number of one
   };
 
-  void Enter(StringView loadedText = {});
+  struct TNumberedText {
+    TText Text, Number;
+  };
+
+  void Enter();
   std::unique_ptr<TContext> NewContext();
-  void NoteTraces(StringView text);
+  const TMade& Make(StringView text);
+  JSObjectRef FindFunction(StringView name) const;
   void WatchForInterrupt();
-  void WatchIfLong(StringView text);
+  void WatchIfLong(const TMade& made);
   TSourceText Prepare(StringView text, const std::vector<int>& breakPoints = {});
-  Variant Evaluate(const TSourceText& source, JSStringRef number);
-  template <class F> Variant Run(const TSourceText* evaluated, F body);
+  TNumberedText AddSource(TSourceText source);
+  JSValueRef Evaluate(TSourceText source);
+  template <class F> Variant Run(F body);
   JSValueRef TakeRejection();
-  [[noreturn]] void RaiseError(JSValueRef thrown, const TSourceText* evaluated);
+  [[noreturn]] void RaiseError(JSValueRef thrown);
   int FindErrorLine(StringView text);
   int FindErrorColumn(StringView text, int line);
   TPlace GetPlace(JSValueRef error) const;
@@ -78,11 +92,11 @@ class TJavaScript : public IScriptLanguage {
 
   const JSContextGroupRef FGroup;
   std::unique_ptr<TContext> FUsed;        // made when it is needed
-  JSGlobalContextRef FContext = nullptr;  // that of FUsed
+  JSGlobalContextRef FContext = nullptr;  // that of FUsed, from the first use until Close
   bool FIsUnchanged = true;
+  std::vector<const TMade*> FLoaded;
   TNames FUndeclared;  // variables that a script made by writing to them, and that can be removed
-  std::vector<std::unique_ptr<TContext>> FSpares;
-  TNames FShared;  // what all scripts see of the language
+  TNames FShared;      // what all scripts see of the language
   std::shared_ptr<TBridge> FBridge;
   const IScriptNames& FNames;
   TFound FFound;  // by HasName, which comes up to two times before GetName or SetName
@@ -157,8 +171,15 @@ TJavaScript::TJavaScript(const IScriptNames& names) : FGroup(MakeGroup()), FName
 
 TJavaScript::~TJavaScript() {
   Close();
-  FSpares.clear();
+  FUsed = nullptr;
   JSContextGroupRelease(FGroup);
+}
+
+TJavaScript::TContext::~TContext() {
+  for (const auto& [text, made] : Made) {
+    if (made.Holder) JSValueUnprotect(Context, made.Holder);
+  }
+  JSGlobalContextRelease(Context);
 }
 
 /// The library calls back once, after so much time of the processor.
@@ -173,25 +194,19 @@ void TJavaScript::WatchForInterrupt() {
 }
 
 /// Before a text runs. The library asks for the time whenever a watched script begins, which takes
-/// longer than to compare two values. Without these signs there is no loop, call or function.
-void TJavaScript::WatchIfLong(StringView text) {
-  if (FIsWatched || text.find_first_of(u"({`") == text.npos) return;
+/// as long as a short one.
+void TJavaScript::WatchIfLong(const TMade& made) {
+  const bool isAlone = FLoaded.empty() && FIsUnchanged;
+  if (FIsWatched || (isAlone && !made.MayTakeLong)) return;
   FIsWatched = true;
   WatchForInterrupt();
 }
 
-void TJavaScript::Enter(StringView loadedText) {
+void TJavaScript::Enter() {
   if (FIsInterrupted) RaiseInterrupted();
   CheckThreads();
   if (!FContext) {
-    const auto spare = std::ranges::find_if(
-        FSpares, [&](const auto& one) { return one->LoadedText == loadedText; });
-    if (spare == FSpares.end()) {
-      FUsed = NewContext();
-    } else {
-      FUsed = std::move(*spare);
-      FSpares.erase(spare);
-    }
+    if (!FUsed) FUsed = NewContext();
     FContext = FUsed->Context;
     FIsUnchanged = true;
     FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
@@ -280,11 +295,6 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
   return std::unique_ptr<TContext>(new TContext{context, global, scope, newer});
 }
 
-/// After a script that may have changed anything, the next one gets a new context.
-void TJavaScript::NoteTraces(StringView text) {
-  if (FIsUnchanged) FIsUnchanged = FindTraces(text, FShared) == TTraces::None;
-}
-
 void TJavaScript::Close() {
   if (FDepth > 0) throw Exception(u"A script cannot close its own engine");
   FFound = {};
@@ -296,29 +306,69 @@ void TJavaScript::Close() {
           JSObjectDeleteProperty(FContext, FUsed->Global, TText(name).Value, nullptr);
       FIsUnchanged = FIsUnchanged && isGone;
     }
+    FLoaded.clear();
     FBridge->Close();
     FContext = nullptr;
-    constexpr size_t MostSpares = 16;  // to run one program takes eight scripts
-    if (FIsUnchanged && !FIsInterrupted) FSpares.push_back(std::move(FUsed));
-    if (FSpares.size() > MostSpares) FSpares.erase(FSpares.begin());
-    FUsed = nullptr;
+    constexpr size_t MostTexts = 100;
+    if (!FIsUnchanged || FIsInterrupted || FUsed->Sources.size() > MostTexts) FUsed = nullptr;
   }
   SetBreakPoints({}, {});
   if (std::exchange(FIsWatched, false)) JSContextGroupClearExecutionTimeLimit(FGroup);
   FIsInterrupted = false;
 }
 
+const TJavaScript::TMade& TJavaScript::Make(StringView text) {
+  const auto known = FUsed->Made.find(text);
+  if (known != FUsed->Made.end()) return known->second;
+  TMade& made = FUsed->Made[String(text)];
+  const auto content = FindContent(text, FShared);
+  if (!content) return made;
+  made.IsExpression = content->Functions.empty();
+  made.MayTakeLong = content->MayTakeLong;
+  if (made.IsExpression) text = text.substr(0, text.find_last_not_of(u"; \t\r\n") + 1);
+
+  TSourceText source = Prepare(text);
+  std::vector<StringView> names = content->Functions;
+  if (made.IsExpression) {
+    source.Surround(u"[()=>(", u"\n)]");
+    names.emplace_back();
+  } else {
+    String list;
+    for (const StringView name : names) list.append(name).append(u",");
+    source.Surround(u"(()=>{", u"\nreturn[" + list + u"]})()");
+  }
+  try {
+    made.Holder = Evaluate(std::move(source));
+  } catch (const TThrown&) {
+    return made;  // it is evaluated as it is, and tells its error then
+  }
+  JSValueProtect(FContext, made.Holder);
+  for (const StringView name : names) {
+    const JSValueRef function = JSObjectGetPropertyAtIndex(
+        FContext, JSObjectRef(made.Holder), unsigned(made.Functions.size()), nullptr);
+    made.Functions.emplace_back(name, JSObjectRef(function));
+  }
+  return made;
+}
+
+/// Of those that were made of the loaded texts.
+JSObjectRef TJavaScript::FindFunction(StringView name) const {
+  for (const TMade* made : FLoaded) {
+    for (const auto& [own, function] : made->Functions) {
+      if (own == name) return function;
+    }
+  }
+  return nullptr;
+}
+
 void TJavaScript::Load(StringView text) {
-  const bool canStay = !FContext && FBreakPoints.empty();
-  Enter(canStay ? text : StringView());
-  WatchIfLong(text);
-  if (canStay && !FUsed->Sources.empty()) return;  // its functions are there
+  Enter();
+  const TMade& made = Make(text);
+  WatchIfLong(made);
+  const bool isMade = !made.IsExpression && !made.Functions.empty();
+  if (isMade && FBreakPoints.empty()) return FLoaded.push_back(&made);
   FIsUnchanged = false;
-  FUsed->LoadedText = text;
-  const TText number(NumberToText(FUsed->Sources.size()));
-  FUsed->Sources.push_back(Prepare(text, FBreakPoints));
-  Evaluate(FUsed->Sources.back(), number.Value);
-  FIsUnchanged = canStay && FindTraces(text, FShared) == TTraces::Functions;
+  Run([&] { return Evaluate(Prepare(text, FBreakPoints)); });
 }
 
 void TJavaScript::SetBreakPoints(const std::vector<int>& lines,
@@ -329,27 +379,34 @@ void TJavaScript::SetBreakPoints(const std::vector<int>& lines,
 
 void TJavaScript::Check(StringView text) {
   Enter();
-  const TSourceText source = Prepare(text);
+  const auto [source, number] = AddSource(Prepare(text));
   JSValueRef error = nullptr;
-  const TText checked(source.GetText());
-  if (!JSCheckScriptSyntax(FContext, checked.Value, nullptr, 1, &error)) RaiseError(error, &source);
+  if (!JSCheckScriptSyntax(FContext, source.Value, number.Value, 1, &error)) RaiseError(error);
 }
 
 Variant TJavaScript::Eval(StringView expression) {
   Enter();
-  WatchIfLong(expression);
-  NoteTraces(expression);
-  return Evaluate(Prepare(expression), nullptr);
+  const TMade& made = Make(expression);
+  WatchIfLong(made);
+  if (!made.IsExpression) FIsUnchanged = false;
+  if (!made.IsExpression || made.Functions.empty()) {
+    return Run([&] { return Evaluate(Prepare(expression)); });
+  }
+  return Run([&] {
+    return Checked(JSObjectCallAsFunction, FContext, made.Functions[0].second, nullptr, 0, nullptr);
+  });
 }
 
 std::optional<Variant> TJavaScript::Call(StringView procedure, std::span<Variant> arguments) {
   Enter();
-  FHidesProgram = true;  // a member of the program is no procedure of the script
-  const JSValueRef found =
-      JSObjectGetProperty(FContext, FUsed->Global, TText(procedure).Value, nullptr);
-  FHidesProgram = false;
-  if (!found || !IsFunction(FContext, found)) return std::nullopt;
-  return Run(nullptr, [&] { return FBridge->Call(found, nullptr, arguments); });
+  JSValueRef found = FindFunction(procedure);
+  if (!found) {
+    FHidesProgram = true;  // a member of the program is no procedure of the script
+    found = JSObjectGetProperty(FContext, FUsed->Global, TText(procedure).Value, nullptr);
+    FHidesProgram = false;
+    if (!found || !IsFunction(FContext, found)) return std::nullopt;
+  }
+  return Run([&] { return FBridge->Call(found, nullptr, arguments); });
 }
 
 /// Older forms are guessed at. Where that would break a right text, it stays as it is.
@@ -359,14 +416,18 @@ TSourceText TJavaScript::Prepare(StringView text, const std::vector<int>& breakP
   return source;
 }
 
-Variant TJavaScript::Evaluate(const TSourceText& source, JSStringRef number) {
-  return Run(&source, [&] {
-    return Checked(JSEvaluateScript, FContext, TText(source.GetText()).Value, nullptr, number, 1);
-  });
+TJavaScript::TNumberedText TJavaScript::AddSource(TSourceText source) {
+  FUsed->Sources.push_back(std::move(source));
+  return {TText(FUsed->Sources.back().GetText()), TText(NumberToText(FUsed->Sources.size() - 1))};
+}
+
+JSValueRef TJavaScript::Evaluate(TSourceText source) {
+  const auto [text, number] = AddSource(std::move(source));
+  return Checked(JSEvaluateScript, FContext, text.Value, nullptr, number.Value, 1);
 }
 
 /// Converts what comes out of the script, be it a result or something thrown.
-template <class F> Variant TJavaScript::Run(const TSourceText* evaluated, F body) {
+template <class F> Variant TJavaScript::Run(F body) {
   struct TNesting {
     explicit TNesting(int& depth) : Depth(++depth) {}
     ~TNesting() { --Depth; }
@@ -378,7 +439,7 @@ template <class F> Variant TJavaScript::Run(const TSourceText* evaluated, F body
     return FBridge->FromScript(result);
   } catch (const TThrown& thrown) {
     TakeRejection();  // what comes after the first error tells nothing new
-    RaiseError(thrown.Value, evaluated);
+    RaiseError(thrown.Value);
   }
 }
 
@@ -400,7 +461,7 @@ JSValueRef TJavaScript::TakeRejection() {
   return reason;
 }
 
-void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
+void TJavaScript::RaiseError(JSValueRef thrown) {
   if (FIsInterrupted) RaiseInterrupted();
   // Only errors know their kind and place.
   const String kind = ToText(FContext, GetMember(thrown, u"name"));
@@ -408,22 +469,19 @@ void TJavaScript::RaiseError(JSValueRef thrown, const TSourceText* evaluated) {
   const String description = ToText(FContext, isError ? GetMember(thrown, u"message") : thrown);
   TPlace place = isError ? GetPlace(thrown) : FThrowPlace;
   const auto number = TextToNumber<int64_t>(place.Text);
-  const auto& sources = FUsed->Sources;
-  if (number && *number >= 0 && *number < std::ssize(sources)) evaluated = &sources[*number];
-  if (evaluated && !place.Column) {
-    place.Column = FindErrorColumn(evaluated->GetText(), place.Line);
-  }
+  const bool isKnown = number && *number >= 0 && *number < std::ssize(FUsed->Sources);
+  if (!isKnown) throw EScriptError(kind, description, place.Line, place.Column);
+  const TSourceText& source = FUsed->Sources[*number];
+  if (!place.Column) place.Column = FindErrorColumn(source.GetText(), place.Line);
   // The library points behind a name that it doesn't know.
   constexpr StringView Unknown = u"Can't find variable: ";
-  if (evaluated && place.Column && description.starts_with(Unknown)) {
+  if (place.Column && description.starts_with(Unknown)) {
     const StringView name = StringView(description).substr(Unknown.size());
-    const size_t end = FindLine(evaluated->GetText(), place.Line) + place.Column - 1;
-    const StringView before = StringView(evaluated->GetText()).substr(0, end);
+    const size_t end = FindLine(source.GetText(), place.Line) + place.Column - 1;
+    const StringView before = StringView(source.GetText()).substr(0, end);
     if (before.ends_with(name)) place.Column -= int(name.size());
   }
-  if (evaluated && place.Column) {
-    place.Column = evaluated->GetGivenColumn(place.Line, place.Column);
-  }
+  if (place.Column) place.Column = source.GetGivenColumn(place.Line, place.Column);
   throw EScriptError(kind, description, place.Line, place.Column);
 }
 
@@ -482,6 +540,7 @@ bool TJavaScript::HasName(JSContextRef, JSObjectRef scope, JSStringRef name) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return false;
   if (View(name) == ThrownName || View(name) == LineName) return true;
+  if (self->FindFunction(View(name))) return true;
   try {
     if (self->FFound.Name != View(name)) self->FFound = self->FindName(View(name));
     return bool(self->FFound.Object);
@@ -494,6 +553,7 @@ JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStrin
                                 JSValueRef* thrown) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return nullptr;
+  if (const JSObjectRef function = self->FindFunction(View(name))) return function;
   return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
     const TFound found = self->TakeName(View(name));
     if (!found.Object) return nullptr;
@@ -517,8 +577,10 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
       self->FOnLine(JSValueToInt32(context, value, nullptr));
       return true;
     }
+    // What HasName has just found is a name of neither the script nor the language.
     self->FHidesProgram = true;
-    const bool isOfScript = JSObjectHasProperty(context, global, name) &&
+    const bool isOfScript = self->FFound.Name != View(name) &&
+                            JSObjectHasProperty(context, global, name) &&
                             !JSObjectHasProperty(context, self->FUsed->Newer, name);
     self->FHidesProgram = false;
     if (isOfScript) {

@@ -37,7 +37,7 @@ class TTokenizer {
  public:
   explicit TTokenizer(StringView text) : FText(text) {
     for (size_t i = 0; i < text.size();) i = Next(i);
-    if (!FBraces.empty()) IsDoubtful = true;
+    if (!FBraces.empty() || !FOpenings.empty()) IsDoubtful = true;
   }
 
   std::vector<TToken> Tokens;
@@ -131,7 +131,9 @@ class TTokenizer {
   size_t AddSign(size_t begin) {
     if (FText[begin] == u'(') FOpenings.push_back(Tokens.size());
     Add(begin, begin + 1, TTokenKind::Sign);
-    if (FText[begin] == u')' && !FOpenings.empty()) {
+    const bool isClosing = FText[begin] == u')';
+    if (isClosing && FOpenings.empty()) IsDoubtful = true;
+    if (isClosing && !FOpenings.empty()) {
       Tokens.back().Opening = FOpenings.back();
       FOpenings.pop_back();
     }
@@ -262,6 +264,12 @@ void TSourceText::RemoveInsertions() {
   }
 }
 
+void TSourceText::Surround(StringView before, StringView after) {
+  FText.insert(0, before).append(after);
+  for (TInsertion& insertion : FInsertions) insertion.Offset += before.size();
+  FInsertions.push_back({0, before.size()});
+}
+
 int TSourceText::GetGivenColumn(int line, int column) const {
   const size_t begin = FindLine(FText, line);
   const size_t end = begin + column - 1;
@@ -273,16 +281,18 @@ int TSourceText::GetGivenColumn(int line, int column) const {
   return column - int(inserted);
 }
 
-TTraces FindTraces(StringView text, const TNames& shared) {
+std::optional<TScriptContent> FindContent(StringView text, const TNames& shared) {
   const TTokenizer tokenizer(text);
-  if (tokenizer.IsDoubtful) return TTraces::Any;
   const auto& tokens = tokenizer.Tokens;
   const auto wordAt = [&](size_t place) {
     return place < tokens.size()
                ? text.substr(tokens[place].Begin, tokens[place].End - tokens[place].Begin)
                : StringView();
   };
-  std::vector<StringView> functions;
+  const bool isBlock = wordAt(0) == u"{";  // as an expression it would be an object
+  if (tokenizer.IsDoubtful || isBlock) return std::nullopt;
+  TScriptContent content;
+  std::vector<StringView>& functions = content.Functions;
   bool hasStatements = false;  // besides them, outside of all brackets
   int depth = 0;
   for (size_t i = 0; i < tokens.size(); ++i) {
@@ -293,6 +303,9 @@ TTraces FindTraces(StringView text, const TNames& shared) {
                                 (word == u"{" && i > 0 && wordAt(i - 1) == u")");
       hasStatements = hasStatements || (!isOfFunction && word != u";");
     }
+    const bool isNestedFunction =
+        depth > 0 && (word == u"function" || (word == u"=" && wordAt(i + 1) == u">"));
+    if (isNestedFunction || IsOneOf(word, {u"do", u"for", u"while"})) content.MayTakeLong = true;
     if (tokens[i].Kind == TTokenKind::Sign || word[0] == u'}') {
       depth += StringView(u"([{`").find(word[0]) != StringView::npos;
       depth -= StringView(u")]}").find(word[0]) != StringView::npos;
@@ -302,31 +315,28 @@ TTraces FindTraces(StringView text, const TNames& shared) {
     // Through these a script reaches what all share.
     if (IsOneOf(word, {u"Function", u"Object", u"Reflect", u"__proto__", u"callee", u"class",
                        u"constructor", u"delete", u"eval", u"globalThis", u"prototype", u"this"})) {
-      return TTraces::Any;
+      return std::nullopt;
     }
     if (depth > 0) continue;
-    if (IsOneOf(word, {u"const", u"let", u"var"})) return TTraces::Any;
+    if (IsOneOf(word, {u"const", u"let", u"var"})) return std::nullopt;
     if (word != u"function") continue;
     functions.push_back(wordAt(i + 1));
   }
-  if (!functions.empty() && hasStatements) return TTraces::Any;
+  if (!functions.empty() && hasStatements) return std::nullopt;
   // The rest may be called, and constants like Math.PI read. Any other member could be changed
   // under another name.
-  const auto isShared = [&](size_t place) {
-    const StringView word = wordAt(place);
-    return shared.contains(word) ||
-           std::find(functions.begin(), functions.end(), word) != functions.end();
-  };
   for (size_t i = 0; i < tokens.size(); ++i) {
-    const bool isMember = i > 0 && wordAt(i - 1) == u".";
-    if (isMember || !isShared(i)) continue;
+    const StringView word = wordAt(i), before = i > 0 ? wordAt(i - 1) : StringView();
+    const bool isFunction = std::find(functions.begin(), functions.end(), word) != functions.end();
+    if (before == u"." || (!isFunction && !shared.contains(word))) continue;
+    if (isFunction && before != u"function") content.MayTakeLong = true;
     const StringView member = wordAt(i + 1) == u"." ? wordAt(i + 2) : StringView();
     const size_t next = member.empty() ? i + 1 : i + 3;
     const bool isConstant = !member.empty() && member == UpperCase(member);
     const bool isRead = isConstant && IsOneOf(wordAt(next), {u")", u",", u";"});
-    if (wordAt(next) != u"(" && !isRead) return TTraces::Any;
+    if (wordAt(next) != u"(" && !isRead) return std::nullopt;
   }
-  return functions.empty() ? TTraces::None : TTraces::Functions;
+  return content;
 }
 
 std::vector<size_t> FindTokens(StringView text, int line) {

@@ -327,6 +327,27 @@ TEST_F(JavaScript, LeavesNothingToTheNextScript) {
   }
 }
 
+/// The engine keeps what it has made of a text.
+TEST_F(JavaScript, RunsTextsAgainAsTheFirstTime) {
+  for (int round = 0; round < 3; ++round) {
+    ExpectResults({
+        {u"Version", u"7"},
+        {u"Version; ", u"7"},
+        {u"{ Version }", u"7"},
+        {u"Version // = 7;", u"7"},
+        {u"if (Version) 'it is'", u"'it is'"},
+        {u"1) + (2", u"SyntaxError: Unexpected token ')' @1:2"},
+        {u"arguments", u"ReferenceError: Can't find variable: arguments @1:1"},
+        {u"Version + missing", u"ReferenceError: Can't find variable: missing @1:11"},
+    });
+    FLanguage->Load(u"function Fail() { return missing }");
+    FLanguage->Load(u"function Outer() { return typeof Fail + Fail() }");
+    EXPECT_EQ(Call(u"Outer"), u"ReferenceError: Can't find variable: missing @1:26");
+    Close();
+    AddItems();
+  }
+}
+
 TEST_F(JavaScript, InterruptEndsWhateverRuns) {
   for (const StringView script :
        {u"while (true) {}", u"function f() { throw 1 } while (true) { try { f() } catch (e) {} }",
