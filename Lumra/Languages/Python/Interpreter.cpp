@@ -1,7 +1,6 @@
 #include "Lumra/Languages/Python/Interpreter.h"
 
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <cstring>
 
@@ -11,19 +10,29 @@
 
 namespace Lumra {
 
+std::optional<std::string_view> TakeMessage(std::string_view& bytes) {
+  uint32_t length;
+  if (bytes.size() < sizeof length) return std::nullopt;
+  std::memcpy(&length, bytes.data(), sizeof length);
+  if (bytes.size() < sizeof length + length) return std::nullopt;
+  const auto message = bytes.substr(sizeof length, length);
+  bytes.remove_prefix(sizeof length + length);
+  return message;
+}
+
 std::optional<std::string> TScriptConnection::Read() {
   char buffer[65536];
-  const ssize_t size = TEMP_FAILURE_RETRY(recv(FSocket.Get(), buffer, sizeof buffer, 0));
+  const ssize_t size = TEMP_FAILURE_RETRY(recv(FSocket.Get(), buffer, sizeof buffer, MSG_DONTWAIT));
+  if (size < 0 && errno == EAGAIN) return std::nullopt;
   if (size <= 0) {
     FSocket = TDescriptor();
     return std::nullopt;
   }
   FRequest.append(buffer, size);
-  uint32_t length;
-  if (FRequest.size() < sizeof length) return std::nullopt;
-  std::memcpy(&length, FRequest.data(), sizeof length);
-  if (FRequest.size() < sizeof length + length) return std::nullopt;
-  return std::exchange(FRequest, {}).substr(sizeof length);
+  std::string_view bytes = FRequest;
+  std::optional<std::string> request(TakeMessage(bytes));
+  if (request) FRequest.clear();
+  return request;
 }
 
 void TScriptConnection::Write(std::string_view bytes) {
@@ -33,14 +42,6 @@ void TScriptConnection::Write(std::string_view bytes) {
     if (written < 0) return;  // nobody waits for it any more
     bytes.remove_prefix(written);
   }
-}
-
-void TScriptConnection::FollowFolder() const {
-  ucred process;
-  socklen_t size = sizeof process;
-  if (getsockopt(FSocket.Get(), SOL_SOCKET, SO_PEERCRED, &process, &size) != 0) return;
-  const std::string folder = "/proc/" + std::to_string(process.pid) + "/cwd";
-  [[maybe_unused]] const int isGone = chdir(folder.c_str());
 }
 
 TInterpreter::TInterpreter() {

@@ -8,6 +8,9 @@
 
 namespace Lumra {
 
+/// Takes a message off the bytes, which begins with its length. Nothing until all of it is there.
+std::optional<std::string_view> TakeMessage(std::string_view& bytes);
+
 /// On which a process of a script asks the program for one thing after the other.
 class TScriptConnection {
  public:
@@ -19,8 +22,6 @@ class TScriptConnection {
   /// Reads what is there. Gives a request once all of it has come.
   std::optional<std::string> Read();
   void Write(std::string_view bytes);
-  /// Takes this thread to the current folder of the process.
-  void FollowFolder() const;
 
  private:
   TDescriptor FSocket;

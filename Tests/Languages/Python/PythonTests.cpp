@@ -167,6 +167,9 @@ TEST_F(PythonEngine, WritesToTheLog) {
        true,
        {u"Information: pooled"}},
       {u"import sys\nsys.__stderr__.write('first')", true, {u"Warning: first"}},
+      {u"import sys\nsys.mine = open(1, 'w', closefd=False); sys.mine.write('buffered')",
+       true,
+       {u"Information: buffered"}},
       {u"import sys\nsys.stdout.buffer.write('\u00E4\\n'.encode())\nsys.stdout = None",
        true,
        {u"Information: \u00E4"}},
@@ -179,6 +182,58 @@ TEST_F(PythonEngine, WritesToTheLog) {
     EXPECT_EQ(Execute(String(script)), isOK) << ToUtf8(script);
     EXPECT_EQ(FAction->Log, log) << ToUtf8(script);
   }
+}
+
+TEST_F(PythonEngine, LosesNoLineAndKeepsTheirOrder) {
+  const String text =
+      uR"(
+import os, sys
+for i in range(200):
+  WScript.Echo(f"echo {i}")
+  print("print", i)
+  print("error", i, file=sys.stderr)
+  if i % 50 == 0:
+    os.system(r"printf 'program\0\n'")
+    WScript.Echo("long" * 3000)
+    if not os.fork():
+      WScript.Echo("fork")
+      os._exit(0)
+    os.wait()
+print("half a line", end="", flush=True)
+)";
+  TLog log;
+  for (int i = 0; i < 200; ++i) {
+    const String number = NumberToText(i);
+    log.push_back(u"Information: echo " + number);
+    log.push_back(u"Information: print " + number);
+    log.push_back(u"Warning: error " + number);
+    if (i % 50 != 0) continue;
+    String longText;
+    for (int part = 0; part < 3000; ++part) longText += u"long";
+    log.push_back(String(u"Information: program") + u'\0');
+    log.push_back(u"Information: " + longText);
+    log.push_back(u"Information: fork");
+  }
+  log.push_back(u"Information: half a line");
+  const std::pair<StringView, String> ends[] = {
+      {u"os._exit(3)", u"The script has ended with exit code 3."},
+      {u"os.kill(os.getpid(), 9)",
+       u"The script was ended by a signal: Killed. The system does that when it runs out of "
+       u"memory."},
+      {u"os.kill(os.getppid(), 9)",
+       u"Python has ended before the script did. The system does that when it runs out of "
+       u"memory."}};
+  for (const auto& [end, error] : ends) {
+    EXPECT_FALSE(Execute(text + String(end)));
+    EXPECT_EQ(FError, error);
+    std::erase(FAction->Log, u"Error: " + error);
+    EXPECT_EQ(FAction->Log, log) << ToUtf8(end);
+  }
+}
+
+TEST_F(PythonEngine, TellsTheLineOfAWrongEcho) {
+  EXPECT_FALSE(Execute(u"WScript.Echo('right')\nWScript.Echo(5)"));
+  EXPECT_THAT(FAction->Log, testing::Contains(u"Error:     WScript.Echo(5)"));
 }
 
 TEST_F(PythonEngine, TellsHowScriptsEnd) {
@@ -352,7 +407,7 @@ TEST_F(PythonEngine, KeepsTheCurrentFolderOfOthers) {
     hasMoved.Wait();
     ofOther = TPathUtils::GetCurrentDir();
   });
-  FAction->AddScript(u"BeforeAction", u"import os; os.chdir('/'); print(os.getcwd())");
+  FAction->AddScript(u"BeforeAction", u"import os; os.chdir('/'); print(GetCurrentDir())");
   {
     TPooledScriptEngine engine(FPool, u"Python", FAction);
     EXPECT_TRUE(engine->ExecuteScript(u"BeforeAction", FResult, {}));
