@@ -87,7 +87,7 @@ void TKWAssemblyCache::EnsureDomain() {
   if (FDomain) return;
   constexpr StringView Version = u"v4.0";
   const auto* frameWork = DotNetFrameWorkInfoService().GetFrameWorkByVersion(Version);
-  if (!frameWork) throw Exception(Format(u".NET Framework %s not found.", Version));
+  if (!frameWork) throw Exception(Format(u".NET Framework %s not found. Install Mono.", Version));
   std::vector<String> folders;
   for (const String& folder : GetFolders()) {
     folders.push_back(

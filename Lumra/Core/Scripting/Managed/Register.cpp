@@ -20,18 +20,17 @@ void WhenManagedCodeIsRegistered(const std::function<void()>& hook) {
 }
 
 void KWRegister() {
-  if (IsRegistered) return;
+  if (std::exchange(IsRegistered, true)) return;
+  RegisterCLROptions();
+  for (const auto& hook : Hooks()) hook();
+  ScriptEngines()->RegisterEngineClass(PowerShellEngineClass());
   constexpr const char16_t* Requirement =
       u" - Kestrelworks requires at least version 2.0 of the .NET framework.";
-  RegisterCLROptions();
   if (!DotNetFrameWorkInfoService().GetFrameWorkByVersion(u"v4.0")) {
     throw Exception(u"Unable to load the CLR for .NET Framework version v4.0" +
                     String(Requirement));
   }
   if (!HasManagedRuntime()) throw Exception(u"Unable to start the .NET CLR" + String(Requirement));
-  for (const auto& hook : Hooks()) hook();
-  ScriptEngines()->RegisterEngineClass(PowerShellEngineClass());
-  IsRegistered = true;
 }
 
 }  // namespace Lumra
