@@ -391,8 +391,9 @@ TEST_F(Packages, MayBeNative) {
 
   const String outdated = String(ExtractFilePath(module)) + u"libNeedsOtherLibraries.so";
   EXPECT_TRUE(MessageOf([&] { loader.LoadPackage(outdated, *New<TPackageLoadContext>(false)); })
-                  .ends_with(u"\r\nIt was made for other libraries of Lumra than these. Compile it "
-                             u"with their headers."));
+                  .ends_with(u"\r\nIt lacks some of its own code, or was made for other "
+                             u"libraries of Lumra than these. Compile all of it with their "
+                             u"headers."));
 }
 
 TEST_F(Packages, HaveAListThatTheSettingsKeep) {
