@@ -69,8 +69,8 @@ constexpr char16_t CompilationSource[] = u"Microsoft VBScript compilation error"
 struct TFailure {
   int Number;
   String Source, Description;
-  int Line = 0,
-      Column = 0;  // where it has left the script, or of the wrong text
+  // Where it has left the script, or of the wrong text.
+  int Line = 0, Column = 0;
   String About = {};
   bool EndsScript = false;  // even one that goes on after errors
 

@@ -191,9 +191,7 @@ TValue Not(const TValue& value) {
   const bool isTruth =
       value.Type == TType::Boolean || (value.Type == TType::Text && !ReadNumber(value.Text->Value));
   if (isTruth) return TValue(!ToBoolean(value));
-  return TValue::OfWhole(
-      ~ToLong(value),
-      std::max(value.Type == TType::Long ? TType::Long : TType::Integer, TType::Integer));
+  return TValue::OfWhole(~ToLong(value), value.Type == TType::Long ? TType::Long : TType::Integer);
 }
 
 }  // namespace Lumra::VBScript

@@ -21,7 +21,7 @@ class TLumraActiveScriptingEngine::TRun {
   /// What was stopped while it waited for the program may have come to its end all the same.
   void CheckEnd() const {
     const std::lock_guard lock(FHost.FLock);
-    if (FHost.FIsInterrupted) throw EScriptError({}, u"Script execution interrupted.", 0, 0);
+    if (FHost.FIsInterrupted) RaiseInterrupted();
   }
 
  private:
