@@ -194,6 +194,13 @@ static std::unique_ptr<TFileToCome> MakeFileBeside(StringView fileName) {
   }
 }
 
+/// A link may lead to where no log has been yet.
+static void MakeFileBehindLink(const String& fileName) {
+  std::error_code error;
+  if (FileExists(fileName) || !std::filesystem::is_symlink(RealPath(fileName), error)) return;
+  TFileStream(fileName, TFileMode::Create);
+}
+
 /// Of the latest build. When that has not been written, no earlier one may stand for it.
 bool TKWApplication::Export(IStringExpand* expander, const TLogExport& settings,
                             const TLogPart& part, StringView title,
@@ -206,6 +213,7 @@ bool TKWApplication::Export(IStringExpand* expander, const TLogExport& settings,
         u"The log file has nothing of this build. A message before its first action tells why.");
   }
   if (!build) throw Exception(u"Unable to open current log.");
+  MakeFileBehindLink(settings.FileName);
   if (settings.Format != TExportFormat::efHTML) {
     try {
       build->ExportBuildLog(settings, part, title, projectFileName);

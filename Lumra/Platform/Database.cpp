@@ -178,6 +178,12 @@ void TDatabase::Commit() {
   if (IsInTransaction()) Execute("COMMIT");
 }
 
+String TDatabase::GetFileName() const {
+  const std::lock_guard lock(FLock);
+  CheckOpen();
+  return FromSystem(sqlite3_db_filename(FHandle, "main"));
+}
+
 bool TDatabase::HasMoved() const {
   const std::lock_guard lock(FLock);
   int hasMoved = 0;

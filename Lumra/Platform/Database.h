@@ -98,6 +98,8 @@ class TDatabase {
 
   bool IsInTransaction() const;
   void Commit();
+  /// Where links lead to.
+  String GetFileName() const;
   /// Whether the file has another name or none by now. It lasts only as long as it is open.
   bool HasMoved() const;
   /// Into an empty file.

@@ -242,6 +242,14 @@ TEST_F(ApplicationLog, LeavesTheOldOneUntilTheNewOneIsWhole) {
       EXPECT_THROW(Export(settings), Exception);
     }
     EXPECT_EQ(TFileReader::LoadFromFile(settings.FileName).Text, u"old");
+    // To where another program shows it.
+    std::filesystem::rename(RealPath(settings.FileName), RealPath(GetPath(u"shown")));
+    std::filesystem::create_symlink("shown", RealPath(settings.FileName));
+    for (const bool isThere : {true, false}) {
+      if (!isThere) std::filesystem::remove(RealPath(GetPath(u"shown")));
+      Export(settings);
+      EXPECT_GT(std::filesystem::file_size(RealPath(GetPath(u"shown"))), 10);
+    }
   }
 }
 

@@ -26,6 +26,7 @@ class TKWLogArchiveDBImpl {
   /// Whether others have removed the file, or renamed it. What it gets would be gone with this
   /// process.
   bool IsLost() const { return FPermissions && FDatabase->HasMoved(); }
+  String GetRealFileName() const { return FDatabase->GetFileName(); }
   int GetPermissions() const { return FPermissions; }
   /// Can only be read from now on, and another log may have its name.
   void LetGo() { FFileLock = nullptr; }
