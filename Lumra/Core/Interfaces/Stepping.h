@@ -81,7 +81,7 @@ class IAttempt : public virtual IInterface {
  public:
   using TUndo = std::shared_ptr<const std::function<void()>>;
 
-  /// Happens before the next attempt. If there is none, it falls to the one around this.
+  /// Happens before the next attempt of this, or else of what is around it.
   virtual void Add(const TUndo& undo) = 0;
   virtual void Forget(const TUndo& undo) = 0;
 };

@@ -6,24 +6,25 @@
 
 namespace Lumra {
 
-/// Branches share that of their group.
+/// Branches share that of their group. What an attempt knows, those around it know too, as they may
+/// be the next to be tried again.
 class TAttempt : public TWeakReferencedObject, public virtual IAttempt {
  public:
   explicit TAttempt(const Ref<IAttempt>& outer) : FOuter(outer) {}
-  ~TAttempt() override {
-    if (!FOuter) return;
-    for (const auto& undo : FUndos) FOuter->Add(undo);
-  }
 
   void Add(const TUndo& undo) override {
-    const std::lock_guard lock(FLock);
-    FUndos.push_back(undo);
+    {
+      const std::lock_guard lock(FLock);
+      FUndos.push_back(undo);
+    }
+    if (FOuter) FOuter->Add(undo);
   }
   void Forget(const TUndo& undo) override {
-    std::unique_lock lock(FLock);
-    if (std::erase(FUndos, undo) > 0 || !FOuter) return;
-    lock.unlock();
-    FOuter->Forget(undo);
+    {
+      const std::lock_guard lock(FLock);
+      std::erase(FUndos, undo);
+    }
+    if (FOuter) FOuter->Forget(undo);
   }
   /// The last first.
   void Undo() {
@@ -32,7 +33,10 @@ class TAttempt : public TWeakReferencedObject, public virtual IAttempt {
       const std::lock_guard lock(FLock);
       undos.swap(FUndos);
     }
-    for (; !undos.empty(); undos.pop_back()) (*undos.back())();
+    for (; !undos.empty(); undos.pop_back()) {
+      if (FOuter) FOuter->Forget(undos.back());
+      (*undos.back())();
+    }
   }
 
  private:
