@@ -16,6 +16,8 @@ struct TCustomProgram : TCustomProgramOptions {
   bool HasUserAndEncoding = true;  // as the action and its definition say
   bool TellsOfNoOutput = true;     // an empty text if the program has written nothing
   std::optional<std::vector<String>> Environment;  // in place of the usual one
+
+  bool IsCaptured() const { return RedirectStdOut || RedirectStdErr; }
 };
 
 /// The base of actions whose type a package defines. It has the values of the properties that the
@@ -145,6 +147,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void SetCustomActionName(const String& name) { FStoredName = name; }
 
   void Bind(const TCustomActionType& type);
+  TProcessSettings GetSettingsOf(const TCustomProgram& program);
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;
   void AddLines(const String& text, TOutputKind kind);

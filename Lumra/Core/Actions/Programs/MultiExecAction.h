@@ -32,6 +32,9 @@ class TKWMultiExecAction : public TKWAction, public virtual IKWTimeoutAction {
   bool CanImpersonateUser() const override { return true; }
   void SetTerminateOnTimeout(bool terminates) { FTerminateOnTimeout = terminates; }
 
+  /// The whole path, or an empty text. A mere name is sought as shells do, and only then in these
+  /// folders, where a file may have it by chance.
+  static String FindProgram(const String& path, const String& startDir);
   /// For a program of this execution. What it may take of the time is what the others have left.
   TProcessSettings GetProcessSettings();
   /// False for a program that was ended. The message says so, or that a dialog was closed.
