@@ -259,6 +259,11 @@ template <> std::optional<int64_t> TextToNumber(StringView text) {
   return int64_t(isNegative ? 0 - *value : *value);
 }
 
+template <> std::optional<int> TextToNumber(StringView text) {
+  const auto value = TextToNumber<int64_t>(text);
+  return value && std::in_range<int>(*value) ? std::optional(int(*value)) : std::nullopt;
+}
+
 template <> std::optional<double> TextToNumber(StringView text) {
   text = Trim(text);
   if (text.starts_with(u'+') && !text.starts_with(u"+-")) text.remove_prefix(1);

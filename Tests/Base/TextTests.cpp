@@ -81,6 +81,7 @@ TEST(Text, ReadsNumbersAsAWhole) {
   };
   for (const auto& [text, whole, number] : cases) {
     EXPECT_EQ(TextToNumber<int64_t>(text), whole) << ToUtf8(text);
+    EXPECT_EQ(TextToNumber<int>(text).has_value(), whole && std::in_range<int>(*whole));
     EXPECT_EQ(TextToNumber<double>(text), number) << ToUtf8(text);
   }
   EXPECT_EQ(NumberToText(UINT64_MAX), u"18446744073709551615");

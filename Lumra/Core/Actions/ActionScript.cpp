@@ -67,8 +67,7 @@ String TBuildScript::GetBreakPointsStore() const {
 void TBuildScript::SetBreakPointsStore(const String& lines) {
   std::vector<int> breakPoints;
   for (const StringView piece : SplitAt(lines, u',')) {
-    const auto line = TextToNumber<int64_t>(piece);
-    if (line && std::in_range<int>(*line)) breakPoints.push_back(int(*line));
+    if (const auto line = TextToNumber<int>(piece)) breakPoints.push_back(*line);
   }
   Set(FBreakPoints, std::move(breakPoints));
 }

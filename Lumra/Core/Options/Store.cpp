@@ -147,8 +147,7 @@ class TKWOptionsStore : public TWeakReferencedObject,
     return TextToNumber<double>(ReadText(name)).value_or(defaultValue);
   }
   int ReadInteger(StringView name, int defaultValue) const override {
-    const auto value = TextToNumber<int64_t>(ReadText(name));
-    return value && *value == int(*value) ? int(*value) : defaultValue;
+    return TextToNumber<int>(ReadText(name)).value_or(defaultValue);
   }
   String ReadString(StringView name, const String& defaultValue) const override {
     const auto value = Read(name);

@@ -82,9 +82,8 @@ bool TTargetRunner::DoWork(TStep& step) {
 static void CountError(const IKWAction& action, bool isIgnored) {
   const auto variables = action.GetVariableNameSpace();
   const auto increment = [&](StringView name) {
-    ChangeValue(*variables, name, [](const String& count) {
-      return int(TextToNumber<int64_t>(count).value_or(0) + 1);
-    });
+    ChangeValue(*variables, name,
+                [](const String& count) { return TextToNumber<int>(count).value_or(0) + 1; });
   };
   if (isIgnored) {
     increment(u"KWIGNOREDERRORS");

@@ -74,7 +74,7 @@ static TVersionRec GetOwnVersion() {
   StringView rest = ProductVersion;
   for (int* part : parts) {
     const StringView number = rest.substr(0, rest.find(u'.'));
-    *part = int(TextToNumber<int64_t>(number).value_or(0));
+    *part = TextToNumber<int>(number).value_or(0);
     rest.remove_prefix(std::min(number.size() + 1, rest.size()));
   }
   version.Loaded = true;

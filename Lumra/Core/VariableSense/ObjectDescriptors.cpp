@@ -236,14 +236,14 @@ class TFileSetDescriptor : public TWeakReferencedObject, public virtual IDescrip
                  u"TFileSetQuoteType = None).",
                  arguments.size()));
     }
-    const auto index = TextToNumber<int64_t>(arguments[0]);
+    const auto index = TextToNumber<int>(arguments[0]);
     if (!index || *index < 0 || *index >= fileSet.GetCount()) {
       throw Exception(
           Format(u"Invalid FileSet index. The fileset contains [%d] items, the "
                  u"requested index [%s] is invalid.",
                  fileSet.GetCount(), arguments[0]));
     }
-    const String fileName = fileSet.GetFileName(int(*index));
+    const String fileName = fileSet.GetFileName(*index);
     if (arguments.size() == 1) return fileName;
     const auto quoting = FindQuoting(arguments[1]);
     if (quoting) return QuoteFileName(fileName, *quoting);
@@ -278,10 +278,10 @@ class TFileSetDescriptor : public TWeakReferencedObject, public virtual IDescrip
       });
     }
     if (upper.find(u"FILE") == upper.npos || nameEnd < 4) return nullptr;
-    const auto index = TextToNumber<int64_t>(name.substr(4, nameEnd - 4));
+    const auto index = TextToNumber<int>(name.substr(4, nameEnd - 4));
     if (!index || *index < 0 || *index >= FFileSet->GetCount()) return nullptr;
     return MakeValue(u"string", [=, fileSet = FFileSet] {
-      return QuoteFileName(fileSet->GetFileName(int(*index)), quoting);
+      return QuoteFileName(fileSet->GetFileName(*index), quoting);
     });
   }
 

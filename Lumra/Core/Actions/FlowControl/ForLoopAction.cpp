@@ -73,8 +73,8 @@ void TKWForLoop::TakeBounds() {
 
 int64_t TKWForLoop::GetLoopValue() const {
   if (GetKWVariable().empty()) return FLoopValue;
-  const auto value = TextToNumber<int64_t>(GetVariableAsString(GetKWVariable()));
-  return value && std::in_range<int>(*value) ? *value : FLoopValue;
+  const auto value = TextToNumber<int>(GetVariableAsString(GetKWVariable()));
+  return value ? *value : FLoopValue;
 }
 
 void TKWForLoop::SetLoopValue(int64_t value) {

@@ -117,7 +117,7 @@ void TIncludeProjectAction::RenameVariableReference(const TNameMap<String>& newN
 static constexpr StringView BuildCounters[] = {u"KWIGNOREDBUILDERRORS", u"KWBUILDERRORS"};
 static constexpr StringView ProjectCounters[] = {u"KWIGNOREDERRORS", u"KWERRORCOUNT"};
 
-static int ToNumber(const String& text) { return int(TextToNumber<int64_t>(text).value_or(0)); }
+static int ToNumber(const String& text) { return TextToNumber<int>(text).value_or(0); }
 
 /// The other project, from its loading to its end. Whatever happens on the way, this project gets
 /// back what the other one had of it.

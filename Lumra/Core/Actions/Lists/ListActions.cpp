@@ -167,13 +167,13 @@ void TKWListInsertAction::Describe(TDescription<TKWListInsertAction, TListBaseAc
 bool TKWListInsertAction::DoListOperation(TKWListObject& list) {
   const String item = FExpandVars ? ExpandProperty(u"Item to insert", FItem) : FItem;
   const String place = ExpandProperty(u"Index to insert", FIndex, true);
-  const auto index = TextToNumber<int64_t>(place);
-  if (!index || !std::in_range<int>(*index)) {
+  const auto index = TextToNumber<int>(place);
+  if (!index) {
     LogError(u"Invalid index: " + FIndex);
     throw EFailAction(u"'" + place + u"' is not a valid integer value");
   }
   if (item.empty()) return true;
-  list.Insert(item, int(*index));
+  list.Insert(item, *index);
   LogInfo(u"Added (at index " + place + u"): " + item);
   return true;
 }

@@ -104,12 +104,12 @@ bool TKWPropertySetIncAction::DoPropertySetOperation(IPropertySet& set) {
     return true;
   }
   const String text = set.GetPropertyAsString(name, true);
-  const auto value = TextToNumber<int64_t>(text);
-  if (!value || !std::in_range<int>(*value)) {
+  const auto value = TextToNumber<int>(text);
+  if (!value) {
     throw EFailAction(u"Error converting property value \"" + text + u"\" to integer: '" + text +
                       u"' is not a valid integer value");
   }
-  const String next = NumberToText(*value + FIncrementBy);
+  const String next = NumberToText(int64_t(*value) + FIncrementBy);
   set.SetPropertyAsString(name, next, true);
   LogInfo(u"Property " + name + u" is now " + next);
   return true;
@@ -156,7 +156,7 @@ bool TKWPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
   String text = ExpandProperty(u"Prefix", FPrefix);
   const String separator = ExpandProperty(u"Separator", FSeparator);
   const String suffix = ExpandProperty(u"Suffix", FSuffix);
-  const auto length = TextToNumber<int64_t>(ExpandProperty(u"Pad Length", FPadLength));
+  const auto length = TextToNumber<int>(ExpandProperty(u"Pad Length", FPadLength));
   const String padding = ExpandProperty(u"Pad Character", FPadCharacter);
   if (FKWVariable.empty()) throw EFailAction(u"KW Variable has not been set");
   RequireVariable(FKWVariable);
@@ -164,7 +164,7 @@ bool TKWPropertySetToVariableAction::DoPropertySetOperation(IPropertySet& set) {
     const String& name = FChosenProperties->GetString(i);
     if (!set.HasProperty(name)) WarnOfMissing(name);
     String value = set.GetPropertyAsString(name, false);
-    if (length && *length > 0 && std::in_range<int>(*length) && !padding.empty()) {
+    if (length && *length > 0 && !padding.empty()) {
       value = PadString(value, size_t(*length), true, padding[0]);
     }
     text += (i ? separator : String()) + value;

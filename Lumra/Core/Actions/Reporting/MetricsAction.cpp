@@ -44,12 +44,12 @@ void TKWSetMetricsAction::Send(const String& line) {
   const String metric = T::AddUnderscores(fields[1], registry.GetMetrics(category, false));
   const String value = ExpandProperty(u"Value", fields[2], true);
   if (fields[3] != u"0") return SendMetricString(category, metric, value, false);
-  const auto number = TextToNumber<int64_t>(value);
-  if (!number || !std::in_range<int>(*number)) {
+  const auto number = TextToNumber<int>(value);
+  if (!number) {
     LogError(u"Error Sending Metric : " + category + u"," + metric + u"," + fields[2]);
     throw EFailAction(u"'" + value + u"' is not a valid integer value");
   }
-  SendMetricInt(category, metric, int(*number), false);
+  SendMetricInt(category, metric, *number, false);
 }
 
 void RegisterMetricsAction() {

@@ -21,13 +21,11 @@ String TKWSetEstimatedProgressTotalAction::GetFormattedDescription() const {
 
 bool TKWSetEstimatedProgressTotalAction::Execute() {
   const String text = ExpandProperty(u"Estimated Progress Total", FEstimatedProgressTotal, true);
-  const auto total = TextToNumber<int64_t>(text);
-  if (!total || !std::in_range<int>(*total)) {
-    throw EFailAction(u"Unable to convert new progress to integer: " + text);
-  }
+  const auto total = TextToNumber<int>(text);
+  if (!total) throw EFailAction(u"Unable to convert new progress to integer: " + text);
   if (*total <= 0) throw EFailAction(u"The new progress total must be greater than zero");
   if (const auto& tell = HostMethods().SetEstimatedProgressTotalMethod) {
-    tell(int(*total));
+    tell(*total);
     LogInfo(u"Set estimated progress total to " + NumberToText(*total));
   }
   return true;
