@@ -66,7 +66,7 @@ class TLines {
   String FLine;
 };
 
-enum class TAnswer { Value, Member, Unknown, Error };
+enum class TAnswer { Value, Member, Report, Unknown, Error };
 
 /// Serves a script from its begin to the end of its process. What it wants of the program happens
 /// on the thread that runs it.
@@ -239,7 +239,8 @@ Variant TScriptRun::Use(TArguments request) {
     member = object->GetIDOfName(name.AsText());
     if (member == IDispatch::UnknownMember) return ListOf({int(TAnswer::Unknown)});
     if (kind == TInvokeKind::Get && object->IsMethod(member)) {
-      return ListOf({int(TAnswer::Member), member, IsReport(object, name.AsText())});
+      const bool isReport = IsReport(object, name.AsText());
+      return ListOf({int(isReport ? TAnswer::Report : TAnswer::Member), member});
     }
   } else {
     member = int(name.AsInteger());
