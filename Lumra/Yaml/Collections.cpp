@@ -255,7 +255,7 @@ void TYAMLMapping::MergeMapping(const TYAMLMapping& other) {
 }
 
 String TYAMLMapping::GetKey(int index) const {
-  return FPairs[CheckIndex(index, FPairs.size())].Key->AsString();
+  return String(FPairs[CheckIndex(index, FPairs.size())].Key->GetText());
 }
 
 Ref<IYAMLValue> TYAMLMapping::GetValue(StringView key) {

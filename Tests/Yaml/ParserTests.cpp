@@ -43,6 +43,7 @@ TEST(YamlParser, KnowsWhatBelongsTogether) {
       {u"a: 1\n\n    # deeper\n\nb: 2", uR"({"a":1,"b":2})"},
       {u"? a long key\n: b: 1\n  c: 2\n? d\n", uR"({"a long key":{"b":1,"c":2},"d":null})"},
       {u"? |\n  a\n  key\n: b\n?\n: c", uR"({"a\nkey\n":"b","":"c"})"},
+      {u"? 1_0\n: b", uR"({"1_0":"b"})"},
       {u"? a\n: -\n    b: 1", uR"({"a":[{"b":1}]})"},
       {u"{? a : 1, ? &b c, !!str d: *b, ?}", uR"({"a":1,"c":null,"d":"c","":null})"},
       {u"[? a : 1, &b c: 2, ? *b ]", uR"([{"a":1},{"c":2},{"c":null}])"},
