@@ -220,7 +220,8 @@ TEST_F(IncludedProjects, CannotIncludeThemselves) {
 TEST_F(IncludedProjects, EndWithTheRunAtAnyMoment) {
   Write(u"C.kwp8", {}, u"action.delay; begin; delay = 60000; end; ");
   Write(u"B.kwp8", {}, Include(u"C.kwp8"));
-  Write(u"A.kwp8", {u"Top"}, Include(u"B.kwp8"));
+  Write(u"A.kwp8", {u"Top"},
+        Include(u"B.kwp8", u"maxretryattempts = 1; retrypauseinterval = 60000; "));
   Open(u"A.kwp8");
   for (int delay = 0; delay < 40; delay += 3) {
     Runner->Run();
