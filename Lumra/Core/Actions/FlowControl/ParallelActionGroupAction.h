@@ -17,7 +17,7 @@ class TKWParallelGroupAction : public TGroupAction,
   TKWActionType GetActionType() const override { return TKWActionType::atAsyncAction; }
 
   bool GetBuildStopped() const override { return FBuildStopped; }
-  void Reset() override { FBuildStopped = false; }
+  void Reset() override { FRunsAsync = FBuildStopped = false; }
   void StopSignalled() override;
   void TerminateAction() override;
 
