@@ -204,9 +204,13 @@ bool TTargetDependencyRunner::ReadParameters(const ITarget& target,
 }
 
 void TTargetDependencyRunner::Log(const String& text, TStatusTag tag) {
-  if (!FCall.Caller) return;
-  SendMessage(*FCall.Caller, text, tag);
-  if (tag == TStatusTag::Error) FState->SetErrors({}, text);  // the caller does not know of it
+  const bool isError = tag == TStatusTag::Error;
+  if (isError) FState->SetErrors({}, text);  // the caller does not know of it
+  if (FCall.Caller) {
+    SendMessage(*FCall.Caller, text, tag);
+  } else if (isError) {
+    SendTargetMessage(text, tag);
+  }
 }
 
 }  // namespace Lumra
