@@ -7,7 +7,7 @@ import re
 from Model import (COUNTS, DECISIONS, FLOW, GROUPS, LOOPS, MOST_CALLS, MOST_STEPS, NO_BRANCHES,
                    PROPERTIES, SEPARATOR, Failure, FatalError, LoopLeft, RunStopped, Scope, Step,
                    TargetLeft, Text, Untried, Variable, compare, describe_history, get_action_before,
-                   is_empty, is_parallel, read_value)
+                   is_empty, read_value)
 
 
 class Interpreter:
@@ -51,7 +51,8 @@ class Interpreter:
         try:
             self.run_with_dependencies(start, [], self.variables, top)
         except (Failure, RunStopped) as departure:
-            end, status = f"Run failed: {', '.join(departure.name.split(SEPARATOR))}", 1
+            names = ", ".join(departure.name.split(SEPARATOR))
+            end, status = f"Run failed: {names}" if names else "Run failed", 1
         statuses = collections.Counter(step.status for step in top.walk() if step.status)
         history = (statuses[name] for name in ("Completed", "Skipped", "Error", "Error Ignored"))
         return [*(line for step in top.steps for line in step.get_lines()), end, f"Exit status {status}",
@@ -59,29 +60,36 @@ class Interpreter:
 
     # Targets.
 
-    def get_dependencies(self, target, path=()):
-        """Those that others need first, as often as they are needed."""
-        for name, values in target.dependencies:
-            if name in (*path, target.name):
-                raise RecursionError
-            yield from self.get_dependencies(self.targets[name], (*path, target.name))
-            yield name, values
+    def get_dependencies(self, target):
+        """Those that others need first."""
+        for call in target.dependencies:
+            yield from self.get_dependencies(self.targets[call.properties["target"]])
+            yield call
 
     def run_with_dependencies(self, target, values, scope, parent):
         """The parameters as the target has left them."""
-        try:
-            dependencies = list(self.get_dependencies(target))
-        except RecursionError:
-            dependencies = []
-        for name, others in dependencies:
-            if name not in self.has_run:
-                self.has_run.add(name)
+        for call in dict.fromkeys(self.get_dependencies(target)):
+            if call.is_enabled:
+                former = self.has_run
+                if call.properties["resetdependencychain"]:
+                    self.has_run = set()
                 try:
-                    self.run_target(self.targets[name], others, scope, parent)
-                except (Failure, RunStopped):
-                    self.has_run.remove(name)  # who needs it again tries again
-                    raise
+                    self.run_dependency(call, scope, parent)
+                finally:
+                    self.has_run = former
         return self.run_target(target, values, scope, parent)
+
+    def run_dependency(self, call, scope, parent):
+        name = call.properties["target"]
+        if name in self.has_run:
+            return
+        self.has_run.add(name)
+        try:
+            parameters = self.run_target(self.targets[name], call.values, scope, parent)
+            self.give_back(call.values, parameters, scope)
+        except (Failure, RunStopped):
+            self.has_run.remove(name)  # who needs it again tries again
+            raise
 
     def run_target(self, target, values, caller, parent):
         if len(self.running) > MOST_CALLS or any(name not in target.variables for name, _, __ in values):
@@ -149,7 +157,7 @@ class Interpreter:
             if action.kind in GROUPS:
                 inner = Scope(action.variables, scope)
             step = self.add_step(action, parent)
-            if not self.run_step(action, inner, step, state) or is_parallel(action):
+            if not self.run_step(action, inner, step, state) or "branches" in state:
                 return
             if action.kind == "switch":
                 self.run_cases(action, inner, step)
@@ -359,11 +367,12 @@ class Interpreter:
 
     do_delay = do_while = do_group
 
-    def do_group_parallel(self, action, scope, step, _):
+    def do_group_parallel(self, action, scope, step, state):
         if any(child.kind in NO_BRANCHES for child in action.children):
             raise Failure
-        if not is_parallel(action):
+        if action.properties.get("disableasync"):
             return True
+        state["branches"] = "have run"
         names = []
         is_stopped = False
         former = self.is_async, self.loops
@@ -433,6 +442,18 @@ class Interpreter:
         scope.set(name, scope.get(name) + action.properties["newvalue"].evaluate(scope))
         return True
 
+    def do_variable_reset(self, action, scope, *_):
+        name = action.properties["kwvariable"]
+        scope.set(name, scope.find_known(name).variables[name].default)
+        return True
+
+    def do_variable_ifdefined(self, action, scope, *_):
+        if bool(scope.find(action.properties["kwvariable"])) != action.properties["invert"]:
+            return True
+        if action.properties["failifnotdefined"]:
+            raise Failure
+        return False
+
     def do_work(self, action, scope, *_):
         count = int(scope.get(action.properties["counter"])) + 1
         scope.set(action.properties["counter"], str(count))
@@ -452,7 +473,7 @@ class Interpreter:
             raise
         if any(character < " " for character in text):
             raise Untried  # several lines
-        is_good = len(text) % 4 != 3
+        is_good = len(text.encode()) % 4 != 3
         lines = [text] + ["The exit code is 1"] * (not is_good)
         for behaviour, pattern, variable in action.monitors:
             count = sum(line.count(pattern) for line in lines)
@@ -470,6 +491,14 @@ class Interpreter:
     def do_propertyset_setvalues(self, action, scope, *_):
         name = action.properties["valuestoset"].split("=")[0]
         self.properties[name] = action.properties["setvaluesto"].evaluate(scope)
+        return True
+
+    def do_propertyset_incvalue(self, action, *_):
+        name = action.properties["theproperty"]
+        value = read_value(self.properties[name])
+        if not isinstance(value, int) or not -2**31 <= value < 2**31:
+            raise Failure
+        self.properties[name] = str(value + action.properties["incrementby"])
         return True
 
     def do_propertyset_tovariable(self, action, scope, *_):
@@ -520,6 +549,47 @@ class Interpreter:
         self.take(self.get_list(action))  # it stays if the variable cannot have it
         return True
 
+    def do_stack_queue_peek(self, action, scope, *_):
+        if not self.get_list(action):
+            raise Failure
+        scope.set(action.properties["savetovariable"], self.get_list(action)[0])
+        return True
+
+    def do_stack_queue_count(self, action, scope, *_):
+        scope.set(action.properties["savetovariable"], str(len(self.get_list(action))))
+        return True
+
+    def do_stack_queue_insert(self, action, scope, *_):
+        item = action.properties["item"].evaluate(scope)
+        index = read_value(action.properties["index"].evaluate(scope))
+        items = self.get_list(action)
+        if not isinstance(index, int) or item and not 0 <= index <= len(items):
+            raise Failure
+        if item:
+            items.insert(index, item)
+        return True
+
+    def do_stack_queue_isempty(self, action, scope, *_):
+        return self.tell_whether(action, scope, not self.get_list(action))
+
+    def do_stack_queue_contains(self, action, scope, *_):
+        value = action.properties["containsvalue"].evaluate(scope).lower()
+        return self.tell_whether(action, scope, value in map(str.lower, self.get_list(action)))
+
+    @staticmethod
+    def tell_whether(action, scope, is_so):
+        scope.set(action.properties["savetovariable"], str(is_so))
+        condition = action.properties["failifcondition"]
+        if not condition.endswith("DontFail") and is_so != ("IfNot" in condition):
+            raise Failure
+        return True
+
+    def do_stack_queue_clear(self, action, *_):
+        items = self.get_list(action)
+        while items:
+            self.take(items)
+        return True
+
     def do_stack_queue_iterator(self, action, scope, _, state):
         for attempt in self.attempts:  # the children are done with that
             attempt[:] = [taken for taken in attempt if taken is not state.get("taken")]
@@ -549,7 +619,7 @@ class Interpreter:
             target = self.targets[action.properties["target"]]
             for name, text, _ in values:
                 if name not in target.variables:
-                    inner.set(name, str(text))
+                    inner.set(name, text.evaluate(scope))
             values = [value for value in values if value[0] in target.variables]
             parameters = self.run_with_dependencies(target, values, inner, step)
         finally:
@@ -563,9 +633,11 @@ class Interpreter:
 
     def do_target_execute(self, action, scope, step, _):
         target = self.targets[action.properties["target"]]
+        if is_empty(target) and not target.dependencies and action.properties.get("failifactionlistempty"):
+            raise Failure
         former = self.has_run
-        if self.is_async:
-            self.has_run = set()  # each call there runs what it needs
+        if self.is_async or action.properties.get("resetdependencychain"):
+            self.has_run = set()  # this call runs all that it needs
         try:
             if not is_empty(target) or target.dependencies:
                 parameters = self.run_with_dependencies(target, action.values, scope, step)

@@ -15,7 +15,7 @@ PROPERTIES = ["Major", "Minor"]  # of a set
 TEAM = "team"
 SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
 LOOPS = "forloop", "while", "each", "stack-queue.iterator"
-DECISIONS = "ifthen", "if.prevfailed", "choose"
+DECISIONS = "ifthen", "if.prevfailed", "choose", "variable.ifdefined"
 FLOW = "else", "case", "if.prevfailed"  # a failure of these ends the target
 
 
@@ -46,7 +46,7 @@ class Action:
         self.values = []  # for a called target: parameter, text, and perhaps a variable for the result
         self.terms = []  # of an If: left text, operator, right text
         self.monitors = []  # of what a program tells: behaviour, text, perhaps a variable
-        self.dependencies = []  # of a target: other targets with such values
+        self.dependencies = []  # of a target: actions that stand for calls of others
 
     def walk(self):
         yield self
@@ -64,12 +64,14 @@ class Text:
         self.parts = parts
 
     def __str__(self):
-        return "".join(f"%{part[0]}%" if isinstance(part, list) else part for part in self.parts)
+        return "".join(f"%{part[0]}%" if isinstance(part, list)
+                       else part.replace("%", "%%").replace("$(", "$$(") for part in self.parts)
 
     def write(self, language):
         read = {"JavaScript": "String({})", "VBScript": "CStr({})", "Python": "str(KWVariables.{})"}[language]
         return {"VBScript": " & "}.get(language, " + ").join(
-            read.format(part[0]) if isinstance(part, list) else json.dumps(part) for part in self.parts)
+            read.format(part[0]) if isinstance(part, list) else json.dumps(part, ensure_ascii=False)
+            for part in self.parts)
 
     def evaluate(self, scope, is_in_script=False):
         return "".join(scope.get(part[0], is_in_script) if isinstance(part, list) else part
@@ -190,6 +192,8 @@ class Scope:
         if len(value) > LONGEST_TEXT:
             raise Untried
         if scope.variables[name].kind == "btInteger":
+            if value in ("True", "False"):
+                raise Untried  # some actions make a number of that
             if value and not isinstance(read_value(value), int):
                 raise Failure
             value = str(int(value or 0))
@@ -223,11 +227,16 @@ def describe_history(result, *counts):
 
 def read_value(text):
     """What a comparison takes it for."""
-    if not re.fullmatch(r"[+-]?\d+", text):
+    if not re.fullmatch(r" *[+-]?\d+ *", text):
         return text
     if abs(int(text)) < 2**63:
         return int(text)
     return text if math.isinf(float(text)) else float(text)
+
+
+def read_flag(text):
+    value = read_value(text)
+    return {"true": True, "false": False}.get(text.lower()) if isinstance(value, str) else bool(value)
 
 
 def get_action_before(siblings, action, is_wanted):
@@ -252,13 +261,11 @@ def compare(left, name, right):
         return TEXTUAL[name](left, right)
     values = read_value(left), read_value(right)
     if any(isinstance(value, str) for value in values):
+        values = read_flag(left), read_flag(right)
+    if None in values:
         values = left.lower(), right.lower()
     return NUMERIC[name](*values)
 
 
 def is_empty(parent):
     return all(action.kind == "comment" or not action.is_enabled for action in parent.children)
-
-
-def is_parallel(action):
-    return action.kind == "group.parallel" and not action.properties.get("disableasync")

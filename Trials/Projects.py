@@ -21,10 +21,10 @@ def quote(value):
 def node(kind, *children, **properties):
     lines = [kind, "begin"]
     for name, value in properties.items():
-        if "\n" in str(value) or name == "script":
+        if name == "script":
             lines += [f"{name} >", "beginscript", value, "endscript"]
         else:
-            lines.append(f"{name} = {quote(value)}")
+            lines.append(f"{name} = " + " +\n".join(map(quote, str(value).split("\n"))))
     return "\n".join([*lines, *children, "end"])
 
 

@@ -49,6 +49,7 @@ BEHAVIOURS = ["mbFailIfFound", "mbFailIfNotFound", "mbSucceedIfFound", "mbSuccee
               "mbMatchCountToVariable"]
 SET = "Version"
 LISTS = ["Queue", "Stack"]
+LETTERS = " ", "a", "A", "é", "%", "$("
 
 
 # Projects as text.
@@ -120,8 +121,9 @@ def write_target(target):
         parts.insert(0, node("target.args", *write_variables("target.arg", target.variables)))
     if target.dependencies:
         parts.insert(0, node("target.dependencies", *(
-            node("target.dependency", *write_values(values), targetid=name)
-            for name, values in target.dependencies)))
+            node("target.dependency", *write_values(call.values), targetid=call.properties["target"],
+                 enabled=call.is_enabled, resetdependencychain=call.properties["resetdependencychain"])
+            for call in target.dependencies)))
     return node("target", *parts, name=target.name, targetid=target.name)
 
 
@@ -180,6 +182,7 @@ class Maker:
             kind = self.choose(["btVariant", "btVariant", "btString", "btInteger"])
             project.variables[name] = Variable(self.get_digit(), kind, is_whole and self.has_luck(0.2))
         project.variables["M"] = Variable(Text(["V0"], "-", ["V1"]))
+        project.variables["Found"] = Variable("", "btString")  # what actions find true or false
         has_lists = is_whole and self.has_luck(0.5)
         for i in range(self.random.randrange(4)):
             project.children.append(self.make_target(project, parts, f"T{i}", has_lists))
@@ -203,16 +206,21 @@ class Maker:
             place = Place(list(target.variables), [], target.variables, get_shareable(targets),
                           get_shareable(parts), is_async=True)
         else:
-            place = Place(["V0", "V1", "V2", *target.variables], ["M"], project.variables, targets, parts,
-                          is_async=project.name != "Runs", has_lists=has_lists,
+            place = Place(["V0", "V1", "V2", *target.variables], ["M", "Found"], project.variables, targets,
+                          parts, is_async=project.name != "Runs", has_lists=has_lists,
                           target=target if name != "Default" else None)  # another one at work has other lists
-        if targets and self.has_luck(0.3):
-            needed = self.choose(place.targets or [None])
-            if needed:
-                before = Place([], [] if target.is_shareable else ["V0", "V1", "M"], {}, [], [])
-                target.dependencies.append((needed.name, self.make_values(needed, before, False)))
+        before = dataclasses.replace(place, names=[] if target.is_shareable else ["V0", "V1", "V2"])
+        while place.targets and self.has_luck(0.3):
+            target.dependencies.append(self.make_dependency(before))
         target.children = self.make_actions(place)
         return target
+
+    def make_dependency(self, place):
+        target = self.choose(place.targets)
+        call = Action("dependency", target=target.name, resetdependencychain=self.has_luck(0.2))
+        call.values = self.make_values(target, place, True)
+        call.is_enabled = self.has_luck(0.9)
+        return call
 
     def make_team(self, project, start):
         """Calls of a target at the same time, which take their work from one queue."""
@@ -237,14 +245,18 @@ class Maker:
     def get_digit(self):
         return str(self.random.randrange(3))
 
+    def get_letter(self):
+        return self.choose(LETTERS) if self.has_luck(0.1) else self.get_digit()
+
     def make_text(self, place):
         names = place.names + place.constants
-        return Text(*([self.choose(names)] if names and self.has_luck(0.5) else self.get_digit()
+        return Text(*([self.choose(names)] if names and self.has_luck(0.5) else self.get_letter()
                       for _ in range(self.choose([1, 1, 2]))))
 
     def make_values(self, target, place, has_results):
-        return [(name, self.make_text(place), self.choose([None, *place.names]) if has_results else None)
-                for name in target.variables if name[0] == "P" and self.has_luck(0.6)]
+        values = [(name, self.make_text(place), self.choose([None, *place.names]) if has_results else None)
+                  for name in target.variables if name[0] == "P" and self.has_luck(0.6)]
+        return [value for value in values if str(value[1]) == str(value[1]).strip()]  # else it is cut
 
     def make_counter(self, place, value):
         self.count += 1
@@ -273,12 +285,12 @@ class Maker:
         return actions
 
     def make_action(self, place):
-        kinds = {"variable.set": 3, "variable.append": 2, "delay": 1, "work": 2, "program": 1}
+        kinds = {"variable.set": 3, "variable.append": 2, "variable.reset": 0.5, "delay": 1, "work": 2,
+                 "program": 1}
         if place.depth < 5:
             kinds |= {"group": 2, "group.parallel": 1, "block": 3, "ifthen": 2, "choose": 1,
-                      "if.prevfailed": 0.5,
-                      "else": 0.1, "forloop": 1, "while": 1, "each": 1, "comment": 0.3,
-                      "switch": 1}
+                      "variable.ifdefined": 0.5, "if.prevfailed": 0.5, "else": 0.1, "switch": 1,
+                      "forloop": 1, "while": 1, "each": 1, "comment": 0.3}
         if place.depth > 1:
             kinds |= {"raise": 0.5, "actionlist.exit": 0.4, "build.stop": 0.2}
         if place.is_in_loop:
@@ -286,9 +298,11 @@ class Maker:
         if place.targets or place.target:
             kinds |= {"target.execute": 2}
         if place.has_lists:
-            kinds |= {"stack-queue.push": 2, "stack-queue.pop": 1, "stack-queue.iterator": 1,
-                      "propertyset.setvalues": 2, "propertyset.tovariable": 2, "propertyset.savetokwd": 0.5,
-                      "propertyset.loadfromkwd": 0.5}
+            kinds |= {"stack-queue.push": 3, "stack-queue.pop": 1, "stack-queue.iterator": 1,
+                      "stack-queue.peek": 0.5, "stack-queue.count": 0.5, "stack-queue.insert": 1,
+                      "stack-queue.isempty": 0.5, "stack-queue.contains": 0.5, "stack-queue.clear": 0.3,
+                      "propertyset.setvalues": 2, "propertyset.incvalue": 1, "propertyset.tovariable": 2,
+                      "propertyset.savetokwd": 0.5, "propertyset.loadfromkwd": 0.5}
         if place.parts:
             kinds |= {"project.include": 1}
         kind = self.random.choices(list(kinds), list(kinds.values()))[0]
@@ -326,6 +340,13 @@ class Maker:
         return Action(kind, variablename=self.choose(place.names), newvalue=value)
 
     make_variable_append = make_variable_set
+
+    def make_variable_reset(self, kind, place):
+        return Action(kind, kwvariable=self.choose(place.names))
+
+    def make_variable_ifdefined(self, kind, place):
+        return Action(kind, *self.make_actions(place), kwvariable=self.choose(["V0", "P0", "P2", "None"]),
+                      invert=self.choose([True, False]), failifnotdefined=self.has_luck(0.2))
 
     def make_work(self, kind, place):
         return Action(kind, counter=self.make_counter(place, "0"), failures=self.choose([0, 0, 0, 1, 2, 3]),
@@ -417,6 +438,24 @@ class Maker:
     def make_stack_queue_pop(self, kind, place):
         return Action(kind, listname=self.choose(LISTS), savetovariable=self.choose(place.names))
 
+    make_stack_queue_peek = make_stack_queue_count = make_stack_queue_pop
+
+    def make_stack_queue_insert(self, kind, place):
+        return Action(kind, listname=self.choose(LISTS), item=self.make_text(place),
+                      index=self.make_text(place), expandvars=True)
+
+    def make_stack_queue_isempty(self, kind, _):
+        return Action(kind, listname=self.choose(LISTS), savetovariable="Found", failifcondition=self.choose(
+            ["lfFailIfEmpty", "lfFailIfNotEmpty", "lfDontFail"]))
+
+    def make_stack_queue_contains(self, kind, place):
+        return Action(kind, listname=self.choose(LISTS), savetovariable="Found",
+                      containsvalue=self.make_text(place), failifcondition=self.choose(
+                          ["lcFailIfContains", "lcFailIfNotContains", "lcDontFail"]))
+
+    def make_stack_queue_clear(self, kind, _):
+        return Action(kind, listname=self.choose(LISTS))
+
     def make_stack_queue_iterator(self, kind, place):
         return Action(kind, *self.make_loop_actions(place), listname=self.choose(LISTS),
                       kwvariable=self.choose(place.names))
@@ -424,6 +463,10 @@ class Maker:
     def make_propertyset_setvalues(self, kind, place):
         return Action(kind, propertysetname=SET, valuestoset=f"{self.choose(PROPERTIES)}=True",
                       setvaluesto=self.make_text(place))
+
+    def make_propertyset_incvalue(self, kind, _):
+        return Action(kind, propertysetname=SET, theproperty=self.choose(PROPERTIES),
+                      incrementby=self.choose([1, 10, -1]))
 
     def make_propertyset_tovariable(self, kind, place):
         return Action(kind, propertysetname=SET, chosenproperties=self.choose(PROPERTIES),
@@ -449,7 +492,8 @@ class Maker:
 
     def make_target_execute(self, kind, place):
         target = self.choose([*place.targets, *([place.target] if place.target else [])])
-        action = Action(kind, target=target.name)
+        action = Action(kind, target=target.name, resetdependencychain=self.has_luck(0.1),
+                        failifactionlistempty=self.has_luck(0.1))
         action.values = self.make_values(target, place, True)
         if target == place.target:
             counter = self.make_counter(place, "")

@@ -74,7 +74,7 @@ def run_host(host, folder):
         output.seek(0)
         end = re.findall("^(?:Run succeeded|Run failed.*)", output.read(), re.MULTILINE)[-1]
     targets = xml.etree.ElementTree.parse(log).getroot()
-    lines = [line for target in targets for line in read_steps(target).get_lines()]
+    lines = [line for target in targets.findall("actionlist") for line in read_steps(target).get_lines()]
     return [*lines, end, f"Exit status {result.returncode}", read_history(folder / "Runs.kwl8")]
 
 
@@ -100,7 +100,7 @@ def get_smaller(project):
         return smaller
 
     called = {"Default"} | {action.properties.get("target") for action in project.walk()}
-    called |= {name for target in project.walk() for name, _ in target.dependencies}
+    called |= {call.properties["target"] for target in project.walk() for call in target.dependencies}
     included = {action.properties.get("part") for action in project.walk()}
     for i, part in enumerate(project.parts):
         if part.name not in included:
@@ -118,7 +118,8 @@ def get_smaller(project):
         for part in "before", "after", "condition", "on_retry":
             if getattr(action, part) and action.kind != "while":
                 yield change(place, lambda parent, part=part: setattr(parent, part, None))
-        for name in "ignorefailure", "maxretryattempts", "limitthreads":
+        for name in ("ignorefailure", "maxretryattempts", "limitthreads", "resetdependencychain",
+                     "failifactionlistempty"):
             if action.properties.get(name):
                 yield change(place, lambda parent, name=name: parent.properties.pop(name))
         for name in action.variables:
