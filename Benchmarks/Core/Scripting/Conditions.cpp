@@ -59,6 +59,23 @@ void ScriptOfAnAction(benchmark::State& state) {
 }
 BENCHMARK(ScriptOfAnAction)->Unit(benchmark::kMicrosecond);
 
+void PythonScript(benchmark::State& state, StringView text) {
+  const auto pool = MakePool();
+  const auto action = MakeAction();
+  action->AddScript(u"BeforeAction", String(text));
+  for (auto _ : state) {
+    const TPooledScriptEngine engine(pool, u"Python", action);
+    Variant result;
+    if (!engine->ExecuteScript(u"BeforeAction", result, {})) std::abort();
+    action->Log.clear();
+  }
+}
+BENCHMARK_CAPTURE(PythonScript, ThousandLines, u"for _ in range(1000): WScript.Echo('line')")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PythonScript, ThousandVariables, u"for _ in range(1000): KWVariables.Version")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PythonScript, Import, u"import json, subprocess")->Unit(benchmark::kMillisecond);
+
 /// From the call that stops an endless script to the end of its run.
 void StopOfAScript(benchmark::State& state) {
   const auto pool = MakePool();

@@ -288,7 +288,9 @@ void TScriptRun::CheckEnd() {
   } else if (WEXITSTATUS(status) != 0) {
     Fail(Format(u"The script has ended with exit code %d.", WEXITSTATUS(status)));
   } else if (FResults.IsEmptyOrNull()) {
-    Fail(u"A library has ended the script before its end.");
+    Fail(
+        u"The script has not told how it ended. A library has ended it, or it has closed files "
+        u"that are not its own.");
   }
 }
 

@@ -246,7 +246,8 @@ TEST_F(PythonEngine, TellsHowScriptsEnd) {
       {u"import ctypes; ctypes.string_at(0)",
        u"The script was ended by a signal: Segmentation fault"},
       {u"import ctypes; ctypes.CDLL(None).exit(0)",
-       u"A library has ended the script before its end."},
+       u"The script has not told how it ended. A library has ended it, or it has closed files that "
+       u"are not its own."},
       {u"import os; os.kill(os.getppid(), 9)",
        u"Python has ended before the script did. The system does that when it runs out of memory."},
   };
