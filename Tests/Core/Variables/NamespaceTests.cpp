@@ -149,7 +149,7 @@ TEST_F(Namespace, RefusesToResetVariablesThatReferToOneAnother) {
   const auto c = Project->AddVariable({.Name = u"C", .DefaultValue = u"%B%"});
   EXPECT_EQ(MessageOf([&] { Reset(*Project); }),
             u"EKWVariableRecursionException: Infinite loop in TKWVariablesNameSpace.ResetVariables "
-            u"- probably a recursive variable reference!");
+            u"- probably a recursive variable reference!\r\nA refers to C refers to B refers to A");
   a->SetVariableType(btPassword);  // which is no text with references
   Reset(*Project);
   EXPECT_EQ(c->GetAsString(), u"%C%");
