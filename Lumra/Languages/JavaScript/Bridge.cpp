@@ -191,7 +191,7 @@ JSValueRef TBridge::ToObject(const Ref<IInterface>& object, bool isOfProperty) {
   if (!target) return JSValueMakeNull(FContext);
   const JSObjectRef made =
       TStandIn::Make(*this, target, IDispatch::DefaultMember, TStandIn::Object, {}, isOfProperty);
-  TStandIn& standIn = *TStandIn::Find(FContext, made);
+  TStandIn& standIn = TStandIn::Of(made);
   standIn.Known = object.Get();
   standIn.Self = JSWeakCreate(JSContextGetGroup(FContext), made);
   const std::lock_guard lock(FLock);
@@ -199,13 +199,11 @@ JSValueRef TBridge::ToObject(const Ref<IInterface>& object, bool isOfProperty) {
   return made;
 }
 
-JSValueRef TBridge::Call(JSValueRef function, JSObjectRef self, std::span<Variant> arguments) {
-  if (!IsFunction(FContext, function)) throw Exception(u"The member of the script is no function");
+JSValueRef TBridge::Call(JSObjectRef function, JSObjectRef self, std::span<Variant> arguments) {
   // On the stack, since the collector finds values only there.
   const auto values = static_cast<JSValueRef*>(alloca(sizeof(JSValueRef) * (arguments.size() + 1)));
   for (size_t i = 0; i < arguments.size(); ++i) values[i] = ToScript(arguments[i]);
-  return Checked(JSObjectCallAsFunction, FContext, JSObjectRef(function), self, arguments.size(),
-                 values);
+  return Checked(JSObjectCallAsFunction, FContext, function, self, arguments.size(), values);
 }
 
 JSValueRef TBridge::Read(const Ref<IDispatch>& object, int member) {

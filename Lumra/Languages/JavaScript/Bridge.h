@@ -29,7 +29,7 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
 
   Variant FromScript(JSValueRef value, int depth = 0);
   JSValueRef ToScript(const Variant& value);
-  JSValueRef Call(JSValueRef function, JSObjectRef self, std::span<Variant> arguments);
+  JSValueRef Call(JSObjectRef function, JSObjectRef self, std::span<Variant> arguments);
 
   // Members of an object of the program, as scripts use them.
   JSValueRef Read(const Ref<IDispatch>& object, int member);

@@ -399,14 +399,16 @@ Variant TJavaScript::Eval(StringView expression) {
 
 std::optional<Variant> TJavaScript::Call(StringView procedure, std::span<Variant> arguments) {
   Enter();
-  JSValueRef found = FindFunction(procedure);
-  if (!found) {
+  JSObjectRef function = FindFunction(procedure);
+  if (!function) {
     FHidesProgram = true;  // a member of the program is no procedure of the script
-    found = JSObjectGetProperty(FContext, FUsed->Global, TText(procedure).Value, nullptr);
+    const JSValueRef found =
+        JSObjectGetProperty(FContext, FUsed->Global, TText(procedure).Value, nullptr);
     FHidesProgram = false;
     if (!found || !IsFunction(FContext, found)) return std::nullopt;
+    function = JSObjectRef(found);
   }
-  return Run([&] { return FBridge->Call(found, nullptr, arguments); });
+  return Run([&] { return FBridge->Call(function, nullptr, arguments); });
 }
 
 /// Older forms are guessed at. Where that would break a right text, it stays as it is.

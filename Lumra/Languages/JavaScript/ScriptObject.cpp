@@ -35,7 +35,10 @@ Variant TScriptObject::Use(int member, TInvokeKind kind, std::span<Variant> argu
   }
   const JSValueRef value = GetMember(member);
   if (kind == TInvokeKind::Method) {
-    return FBridge->FromScript(FBridge->Call(value, GetObject(), arguments));
+    if (!IsFunction(FBridge->FContext, value)) {
+      throw Exception(u"The member of the script is no function");
+    }
+    return FBridge->FromScript(FBridge->Call(JSObjectRef(value), GetObject(), arguments));
   }
   return member == DefaultMember ? Variant(ToText(FBridge->FContext, value))
                                  : FBridge->FromScript(value);

@@ -50,7 +50,7 @@ static JSValueRef GetElement(JSContextRef context, JSObjectRef, JSObjectRef self
 
 static JSValueRef GetMember(JSContextRef context, JSObjectRef object, JSStringRef name,
                             JSValueRef* thrown) {
-  const TStandIn& target = *TStandIn::Find(context, object);
+  const TStandIn& target = TStandIn::Of(object);
   return target.Bridge->Guard(context, thrown, [&]() -> JSValueRef {
     if (View(name) == u"$at") return JSObjectMakeFunctionWithCallback(context, name, GetElement);
     if (target.Role != TStandIn::Object) return nullptr;
@@ -63,7 +63,7 @@ static JSValueRef GetMember(JSContextRef context, JSObjectRef object, JSStringRe
 
 static bool SetMember(JSContextRef context, JSObjectRef object, JSStringRef name, JSValueRef value,
                       JSValueRef* thrown) {
-  const TStandIn& target = *TStandIn::Find(context, object);
+  const TStandIn& target = TStandIn::Of(object);
   return target.Bridge->Guard(context, thrown, [&] {
     int member = target.MemberID;
     if (target.Role == TStandIn::Member) {  // "list.Values['a'] = x"
@@ -81,7 +81,7 @@ static bool SetMember(JSContextRef context, JSObjectRef object, JSStringRef name
 
 static JSValueRef CallMember(JSContextRef context, JSObjectRef function, JSObjectRef, size_t count,
                              const JSValueRef arguments[], JSValueRef* thrown) {
-  const TStandIn& target = *TStandIn::Find(context, function);
+  const TStandIn& target = TStandIn::Of(function);
   TBridge& bridge = *target.Bridge;
   const bool isItself =
       target.Role == TStandIn::Object && !target.Target->IsMethod(target.MemberID);
@@ -103,7 +103,7 @@ static JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size
 /// leave out the brackets: "KWVariables.GetCount > 0".
 static JSValueRef GetDefaultValue(JSContextRef context, JSObjectRef object, JSType,
                                   JSValueRef* thrown) {
-  const TStandIn& target = *TStandIn::Find(context, object);
+  const TStandIn& target = TStandIn::Of(object);
   if (target.Role == TStandIn::Element) return nullptr;
   return target.Bridge->Guard(context, thrown, [&] {
     const Variant value = target.Target->Invoke(target.MemberID, TInvokeKind::Get, {});
@@ -118,9 +118,7 @@ struct TClasses {
     JSClassDefinition object = kJSClassDefinitionEmpty;
     object.className = "Object";
     object.attributes = kJSClassAttributeNoAutomaticPrototype;
-    object.finalize = [](JSObjectRef gone) {
-      delete static_cast<TStandIn*>(JSObjectGetPrivate(gone));
-    };
+    object.finalize = [](JSObjectRef gone) { delete &TStandIn::Of(gone); };
     object.getProperty = GetMember;
     object.setProperty = SetMember;
     object.convertToType = GetDefaultValue;
@@ -153,7 +151,7 @@ JSObjectRef TStandIn::Make(TBridge& bridge, const Ref<IDispatch>& target, int me
 
 TStandIn* TStandIn::Find(JSContextRef context, JSValueRef value) {
   if (!JSValueIsObjectOfClass(context, value, TClasses::Get().Object)) return nullptr;
-  return static_cast<TStandIn*>(JSObjectGetPrivate(JSObjectRef(value)));
+  return &Of(JSObjectRef(value));
 }
 
 }  // namespace Lumra

@@ -17,7 +17,12 @@ struct TStandIn {
   /// "Action.Parent()".
   static JSObjectRef Make(TBridge& bridge, const Ref<IDispatch>& target, int member, TRole role,
                           std::vector<Variant> indexes = {}, bool isOfProperty = false);
+  /// None for any other value.
   static TStandIn* Find(JSContextRef context, JSValueRef value);
+  /// Of an object that Make has made.
+  static TStandIn& Of(JSObjectRef object) {
+    return *static_cast<TStandIn*>(JSObjectGetPrivate(object));
+  }
 
   const std::shared_ptr<TBridge> Bridge;
   Ref<IDispatch> Target;
