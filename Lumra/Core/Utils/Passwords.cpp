@@ -202,19 +202,14 @@ class TSecrets {
     if (!FSought.insert(secret).second) return;
     FExact.Add(secret);
     if (IsReference(secret)) return;
+    const String letters = TBareText(secret).Letters;
+    if (letters.size() >= ShortestInOtherSpelling || IsCode(secret, letters)) FBare.Add(letters);
     // A sign before a secret makes an escape of the beginning of some, as in "5%80th-key", and in a
     // path none has any.
-    std::set<String> spellings;
     for (const String& spelling :
-         {secret, u"%" + secret, u"\\" + secret, FastReplace(secret, u"\\", u"/")}) {
-      spellings.insert(TBareText(spelling).Letters);
-    }
-    for (const String& letters : spellings) {
-      if (IsCode(secret, letters)) {
-        FBare.Add(letters);
-      } else {
-        SeekLetters(letters);
-      }
+         {u"%" + secret, u"\\" + secret, FastReplace(secret, u"\\", u"/")}) {
+      const String others = TBareText(spelling).Letters;
+      if (others != letters) SeekLetters(others);
     }
     // Programs put one of these for each letter that they cannot write, or this one cannot read.
     const String plain = Unescape(secret);

@@ -84,10 +84,15 @@ std::vector<String> GetSecretParts(StringView secret) {
 }
 
 std::vector<String> GetPublicBeginnings(StringView secret) {
-  static const auto& pattern =
+  static const auto& hosts =
       *new auto(RegEx::NewRegularExpression(uR"-(\w+://[^/?#@\s"']++(?!@))-"));
+  static const auto& headers = *new auto(RegEx::NewRegularExpression(
+      uR"-(^(([\w-]+):)\s+(?:(?:Bearer|Basic|Token)(?=\s))?)-", {RegExOption::IgnoreCase}));
   std::vector<String> beginnings;
-  for (const auto& match : pattern->Matches(secret)) beginnings.push_back(match->Value());
+  for (const auto& match : hosts->Matches(secret)) beginnings.push_back(match->Value());
+  for (const auto& match : headers->Matches(secret)) {
+    for (const int group : {0, 1, 2}) beginnings.push_back(GetGroup(*match, group));
+  }
   return beginnings;
 }
 

@@ -10,7 +10,8 @@ namespace Lumra {
 /// connection strings and settings, tokens of headers, the login and the long codes in addresses.
 std::vector<String> GetSecretParts(StringView secret);
 
-/// The beginnings of the addresses in a secret up to the name of their host, which is no secret.
+/// The beginnings of a secret that are none: addresses up to the name of their host, and the names
+/// of headers.
 std::vector<String> GetPublicBeginnings(StringView secret);
 
 }  // namespace Lumra

@@ -132,11 +132,13 @@ TEST(Passwords, AreHiddenWhereTheyLookEscaped) {
   KeepHidden(u"6AvkCh0uG2Q2Z8");
   KeepHidden(u"9tHW\\XF6SWt7VdH");
   KeepHidden(u"mWd7\\\"zkPMt");
+  KeepHidden(u"20241225");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"5%6AvkCh0uG2Q2Z8", u"5*****"},
                {u"5%256AvkCh0uG2Q2Z8", u"5*****"},
                {u"\"%Name%6Avk\"", u"\"%Name%6Avk\""},
+               {u"100%20241225, not 241225", u"100%*****, not 241225"},
                {u"/none/9tHW/XF6SWt7VdH/", u"/none/*****/"},
                {u"bVdkNyJ6a1BNdA==", u"*****A=="}};
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
@@ -204,6 +206,8 @@ TEST(Passwords, AreHiddenInParts) {
                {u"login uRl@Pw7788", u"login *****"},
                {u"no bearer for bEaReR-88x or horse battery", u"no bearer for ***** or *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
+               {u"no \"Authorization\", no \"Authorization: Bearer\"",
+                u"no \"Authorization\", no \"Authorization: Bearer\""},
                {u"GET /services/T0A1/xyzPart99", u"GET /services/T0A1/*****"},
                {u"no host \"https://hooks.example.com\"", u"no host \"https://hooks.example.com\""},
                {u"no path \"https://hooks.example.com/services\"", u"no path \"*****\""}};
