@@ -122,6 +122,14 @@ bool IsCode(StringView secret, StringView letters) {
          std::ranges::any_of(letters, IsDigit);
 }
 
+/// Many files have a "kind: Config", "name = build" or "context:". So the value tells whether such
+/// a line is a secret.
+StringView WithoutName(StringView line) {
+  if (line.ends_with(u':')) return {};
+  const size_t end = std::min(line.find(u": "), line.find(u"= "));
+  return end == line.npos ? line : line.substr(end + 2);
+}
+
 /// Secrets with all that is looked for in their place.
 class TSecrets {
  public:
@@ -139,7 +147,11 @@ class TSecrets {
     // Programs write line by line, and many write a tab as "\t".
     const String text = FastReplace(secret, u"\t", LineBreak);
     const auto lines = SplitStr(text);
-    if (lines.size() > 1) AddLines(lines);
+    if (lines.size() > 1) {
+      AddLines(lines);
+      const String first(Trim(lines[0]));
+      if (!FSought.contains(first)) FPublic.insert(TBareText(first).Letters);
+    }
     if (secret.size() > LongestWithParts) return;
     for (const String& part : GetSecretParts(secret)) AddLines(SplitStr(part));
     for (const String& beginning : GetPublicBeginnings(secret)) {
@@ -150,9 +162,11 @@ class TSecrets {
   /// Short ones, such as "---" or "end", stand in any text, but no codes, such as "Zw9xK1".
   void AddLine(StringView line) {
     constexpr size_t ShortestCode = 4;
-    const bool isCode = line.size() >= ShortestCode && line.find(u' ') == line.npos &&
-                        std::ranges::any_of(line, IsDigit);
-    if (isCode || TBareText(line).Letters.size() >= ShortestInOtherSpelling) Seek(String(line));
+    const StringView value = WithoutName(line);
+    const bool hasDigit = std::ranges::any_of(value, IsDigit), hasName = value.size() < line.size();
+    const bool isCode = hasDigit && value.size() >= ShortestCode && value.find(u' ') == value.npos;
+    const bool isLong = TBareText(value).Letters.size() >= ShortestInOtherSpelling;
+    if (isCode || (isLong && (hasDigit || !hasName))) Seek(String(line));
   }
 
   /// Of those that others have not taken over.

@@ -15,12 +15,13 @@ static String GetGroup(IMatch& match, int number) {
   return number < groups->Count() ? groups->Item(number)->Value() : String();
 }
 
-/// Such as "service_account", "2026-12-24T08:30:00Z" and "europe-west1", which many messages have.
-/// No more can be told from a passphrase.
+/// Such as "service_account", "2026-12-24T08:30:00Z", "europe-west1" and
+/// "https://example.com/auth", which many messages have. No more can be told from a passphrase.
 static bool IsPublic(const String& text) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
       uR"-(^(?:[a-z_]+|\d{4}-\d\d-\d\d(?:[T ][\d:.]+(?:Z|[+-][\d:]+)?)?|)-"
-      uR"-([a-z]+(?:-[a-z]+)?-(?:north|south|east|west|central)+-?\d+(?:-?[a-z])?)$)-"));
+      uR"-([a-z]+(?:-[a-z]+)?-(?:north|south|east|west|central)+-?\d+(?:-?[a-z])?|)-"
+      uR"-(\w+://(?:[^@\s/]{0,23}/)*+[^@\s/]{0,23})$)-"));
   return pattern->IsMatch(text);
 }
 
@@ -35,13 +36,14 @@ static void AddTexts(StringView secret, std::vector<String>& parts) {
   }
 }
 
-/// As in "Server=db;Password=...".
+/// As in "Server=db;Password=...", or up to the end of the line.
 static void AddPasswords(StringView secret, std::vector<String>& parts) {
-  static const auto& pattern = *new auto(RegEx::NewRegularExpression(
-      uR"-((?:pass|pwd|secret|token|key|cred)\w*["']?\s*[=:]\s*("[^"]*"|'[^']*'|[^;\s"']+))-",
-      {RegExOption::IgnoreCase}));
+  static const auto& pattern = *new auto(
+      RegEx::NewRegularExpression(uR"-((?:pass|pwd|secret|token|key|cred)\w*["']?\s*[=:]\s*)-"
+                                  uR"-((?=([^\r\n]+))("[^"]*"|'[^']*'|[^;\s"']+))-",
+                                  {RegExOption::IgnoreCase}));
   for (const auto& match : pattern->Matches(secret)) {
-    parts.push_back(StripQuotes(GetGroup(*match, 1)));
+    for (const int group : {1, 2}) parts.push_back(StripQuotes(GetGroup(*match, group)));
   }
 }
 

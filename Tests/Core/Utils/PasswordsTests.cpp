@@ -214,6 +214,27 @@ TEST(Passwords, AreHiddenInParts) {
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
+/// Of such files, a build tells much itself.
+TEST(Passwords, AreNoSettingsThatManyFilesHave) {
+  KeepHidden(
+      u"apiVersion: v1\nkind: Config\ncontexts:\n- context:\n    cluster: kubernetes\n"
+      u"    server: https://k8s.example.com:6443\n    note: 9 horses run\nuser = "
+      u"Aw3xK99\npassphrase: correct staples\n"
+      u"horse battery\nAAAAMwAAAAtzc2gtZWQy==\n");
+  KeepHidden(
+      u"{\"type\": \"service_account\",\n\"auth_uri\": \"https://example.com/oauth2/auth\"}");
+  for (const char16_t* text :
+       {u"apiVersion: v1", u"kind: Config", u"TContext::Get", u"cluster: kubernetes",
+        u"\"type\": \"service_account\",", u"see https://example.com/oauth2/auth"}) {
+    EXPECT_EQ(HidePasswords(text), text);
+  }
+  for (const char16_t* text :
+       {u"server: https://k8s.example.com:6443", u"note: 9 horses run", u"user = Aw3xK99",
+        u"correct staples", u"horse battery", u"AAAAMwAAAAtzc2gtZWQy"}) {
+    EXPECT_EQ(HidePasswords(text), u"*****");
+  }
+}
+
 TEST(Passwords, AreHiddenWhateverBecomesOfTheirMarks) {
   KeepHidden(u"Schlüssel-Größe9é");
   KeepHidden(u"пароль-пароль");
