@@ -191,9 +191,10 @@ class Scope:
         scope = self.find_known(name)
         if len(value) > LONGEST_TEXT:
             raise Untried
-        if scope.variables[name].kind == "btInteger":
-            if value in ("True", "False"):
-                raise Untried  # some actions make a number of that
+        kind = scope.variables[name].kind
+        if value in ("True", "False") and kind != "btString":
+            raise Untried  # it is no text then, and each language writes it in a way of its own
+        if kind == "btInteger":
             if value and not isinstance(read_value(value), int):
                 raise Failure
             value = str(int(value or 0))
