@@ -147,7 +147,8 @@ class TScribe {
         if (!isAlone || member.Type != vtNull) WriteValue(member, inner, TPlace::Item);
       } else if (key.size() > 500 || FStyle->OneIn(15)) {
         Add(u"?");
-        WriteScalar({vtString, key}, inner, TPlace::Item, false);
+        const bool isNull = key == u"~" || key == u"null";  // which has no text there
+        WriteScalar({vtString, key}, inner, TPlace::Item, !isNull);
         BeginLine(inner);
         Add(u":");
         WriteValue(member, inner, TPlace::Item);
@@ -259,7 +260,7 @@ class TScribe {
     bool canFold = isPrintable;
     for (size_t i = 0; i < text.size(); ++i)
       canFold &= text[i] != u'\n' || (!isKey && CanFoldAt(text, i));
-    if (canFold && !FStyle->OneIn(4) && CanBePlain(text, isInBrackets))
+    if (canFold && !FStyle->OneIn(4) && CanBePlain(text, isInBrackets, isKey))
       return WriteFolded(text, inner, {});
     if (canFold && FStyle->OneIn(2)) {
       Add(u"'");
@@ -324,14 +325,14 @@ class TScribe {
     }
   }
 
-  static bool CanBePlain(const String& text, bool isInBrackets) {
-    if (text.empty() || HasMeaning(text) || IsBlank(text.front()) || IsBlank(text.back()))
-      return false;
+  static bool CanBePlain(const String& text, bool isInBrackets, bool isKey) {
+    if (text.empty() || IsBlank(text.front()) || IsBlank(text.back())) return false;
+    if (text == u"<<" || (!isKey && HasMeaning(text))) return false;  // other keys are texts
     if (StringView(u",[]{}#&*!|>'\"%@`").find(text[0]) != StringView::npos) return false;
     if (StringView(u"-?:").find(text[0]) != StringView::npos) return false;
     // With these any text is a number or a date to this library.
     for (const StringView prefix : {u"0b", u"0o", u"0x", u"2024-01-15T10:20:"}) {
-      if (text.starts_with(prefix)) return false;
+      if (!isKey && text.starts_with(prefix)) return false;
     }
     if (text.starts_with(u"...") || text.ends_with(u':')) return false;
     if (isInBrackets && text.find_first_of(u",[]{}?:") != text.npos) return false;

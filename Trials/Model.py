@@ -228,6 +228,8 @@ def describe_history(result, *counts):
 
 def read_value(text):
     """What a comparison takes it for."""
+    if re.fullmatch(r" *[+-]?\$[\da-fA-F]+ *", text):
+        raise Untried  # a hexadecimal number
     if not re.fullmatch(r" *[+-]?\d+ *", text):
         return text
     if abs(int(text)) < 2**63:
