@@ -17,6 +17,8 @@ struct TCustomProgram : TCustomProgramOptions {
   bool TellsOfNoOutput = true;     // an empty text if the program has written nothing
   std::optional<std::vector<String>> Environment;  // in place of the usual one
 
+  /// Empty if it is the usual one.
+  String GetSearchPath() const;
   bool IsCaptured() const { return RedirectStdOut || RedirectStdErr; }
 };
 
@@ -121,7 +123,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// The implementation has named a file, or else a text with references to one. The system knows
   /// where programs are that have a mere name. Others are sought from the folder in which they
   /// shall start, and then from the current one. Nothing when the text cannot be expanded.
-  std::optional<String> FindExecutable(const String& path, const String& startDir);
+  std::optional<String> FindExecutable(const String& path, const TCustomProgram& program);
   /// Runs it until it ends, and gives its exit code.
   int RunProgram(TCustomActionContext& context, const TCustomProgram& program);
 

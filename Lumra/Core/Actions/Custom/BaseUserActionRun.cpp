@@ -108,12 +108,23 @@ void TKWBaseUserAction::Inject(const Ref<IKWAction>& original) {
 
 // The program.
 
+String TCustomProgram::GetSearchPath() const {
+  constexpr StringView Start = u"PATH=";
+  for (const String& line : Environment.value_or(std::vector<String>())) {
+    if (line.starts_with(Start)) return line.substr(Start.size());
+  }
+  return {};
+}
+
 std::optional<String> TKWBaseUserAction::FindExecutable(const String& path,
-                                                        const String& startDir) {
-  if (const String found = FindProgram(path, startDir); !found.empty()) return found;
+                                                        const TCustomProgram& program) {
+  const auto find = [&](const String& name) {
+    return FindProgram(name, program.StartDir, program.GetSearchPath());
+  };
+  if (const String found = find(path); !found.empty()) return found;
   const auto expanded = TryExpandExpression(u"Executable Path", path, false);
   if (!expanded || expanded->empty()) return expanded;
-  const String found = FindProgram(*expanded, startDir);
+  const String found = find(*expanded);
   return found.empty() ? expanded : found;
 }
 

@@ -162,7 +162,10 @@ TProcessSettings TKWExecuteAbstractAction::Prepare(const TCommandLine& commandLi
   if (!folder.empty() && !FolderExists(folder)) {
     throw EFailAction(u"Error: The specified starting directory does not exist.");
   }
-  const String found = FindProgram(executable, folder);
+  TProcessSettings settings = GetProcessSettings();
+  AddEnvironment(settings);
+  const String found =
+      FindProgram(executable, folder, settings.EnvironmentVariables->GetValue(u"PATH"));
   if (found.empty()) {
     OnExeNotFound(executable);
     throw EFailAction(u"");
@@ -172,8 +175,6 @@ TProcessSettings TKWExecuteAbstractAction::Prepare(const TCommandLine& commandLi
     throw EFailAction(u"Input file doesn't exist: " + inputFile);
   }
 
-  TProcessSettings settings = GetProcessSettings();
-  AddEnvironment(settings);
   FProcessID = 0;
   BeforeExecute(commandLine);
   FLastCommandLine = commandLine.GetForProgram();

@@ -58,9 +58,10 @@ bool TKWMultiExecAction::Execute() {
   return true;
 }
 
-String TKWMultiExecAction::FindProgram(const String& path, const String& startDir) {
+String TKWMultiExecAction::FindProgram(const String& path, const String& startDir,
+                                       const String& searchPath) {
   if (ExtractFilePath(path).empty()) {
-    if (const String found = TPathUtils::SearchPath({}, path); !found.empty()) return found;
+    if (const String found = TPathUtils::SearchPath(searchPath, path); !found.empty()) return found;
   }
   for (const String& folder : {startDir, TPathUtils::GetCurrentDir()}) {
     const String whole = TPathUtils::ExpandRelativePath(path, folder);

@@ -32,9 +32,10 @@ class TKWMultiExecAction : public TKWAction, public virtual IKWTimeoutAction {
   bool CanImpersonateUser() const override { return true; }
   void SetTerminateOnTimeout(bool terminates) { FTerminateOnTimeout = terminates; }
 
-  /// The whole path, or an empty text. A mere name is sought as shells do, and only then in these
-  /// folders, where a file may have it by chance.
-  static String FindProgram(const String& path, const String& startDir);
+  /// The whole path, or an empty text. A mere name is sought as shells do, along the PATH that the
+  /// program will have, or that of this process if that is empty. Only then it is sought where the
+  /// program starts and in the current folder, as a file there may have it by chance.
+  static String FindProgram(const String& path, const String& startDir, const String& searchPath);
   /// For a program of this execution. What it may take of the time is what the others have left.
   TProcessSettings GetProcessSettings();
   /// False for a program that was ended. The message says so, or that a dialog was closed.

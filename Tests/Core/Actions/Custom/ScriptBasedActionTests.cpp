@@ -232,6 +232,13 @@ TEST_F(ScriptBasedAction, RunsNoProgramThatHappensToBeInTheCurrentFolder) {
     RunCopy({});
     EXPECT_EQ(GetStatus(), bsCompleted) << ToUtf8(program);
   }
+  // Along the PATH that it will have.
+  Load(u"Execute Program Action",
+       {{u"GetExecutablePath", u"return 'tool';"},
+        {u"GetEnvironmentBlock",
+         Format(u"EnvironmentBlock.AddOrSet('PATH', '%s');", GetPath(u"there"))}});
+  RunCopy();
+  EXPECT_EQ(GetStatus(), bsCompleted);
   std::filesystem::current_path(former);
 }
 

@@ -150,6 +150,13 @@ TEST_F(ProgramActions, FindTheProgramFromTheirFolderOrTheCurrentOne) {
   action->Folder = chance.GetPath({});
   action->Program = u"sh";
   EXPECT_TRUE(RunAlone(*action));
+  // Along the PATH that it will have.
+  std::filesystem::create_symlink("/bin/sh", ToUtf8(chance.GetPath(u"own-sh")));
+  action->Folder = u"/";
+  action->Program = u"own-sh";
+  EXPECT_FALSE(RunAlone(*action));
+  action->GetEnvironmentVariables()->Add(u"PATH=" + chance.GetPath({}));
+  EXPECT_TRUE(RunAlone(*action));
 }
 
 TEST_F(ProgramActions, SayWhyNothingRan) {
