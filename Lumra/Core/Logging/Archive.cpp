@@ -113,7 +113,7 @@ void TKWLogArchive::RecoverFromBrokenLogFile(const std::exception& error) {
   report += u"The log file " + name +
             (isDamaged       ? u" is corrupt."
              : FBuildRunning ? u" has nothing of what follows in this build."
-                             : u" lacks the last messages of this build.");
+                             : u" lacks messages of this build.");
   if (const String trace = GetStackTrace(true); !trace.empty()) {
     report += Format(u"%sStack trace :%s%s", LineBreak, LineBreak, trace);
   }

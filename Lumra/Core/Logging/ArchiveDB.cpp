@@ -69,28 +69,47 @@ void TKWLogArchiveDBImpl::EndBuild(const TCoreBuildEndMessage& message, int maxB
                                    StringView reasonOfLoss) {
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
-  try {
-    FBuild->EndBuild(message, reasonOfLoss);
+  const auto end = [&] {
+    const auto& reason = FBuild->GetReasonOfLoss();
+    FBuild->EndBuild(message, reason ? reason->GetMessage() : reasonOfLoss);
     MarkAsDeleted(R"(LogID NOT IN (SELECT LogID FROM "$:KWBuildHistory" WHERE NOT Deleted
         ORDER BY LogID DESC LIMIT ?))",
                   {maxBuilds});
-    FBuild = nullptr;
-  } catch (const EDatabaseError& error) {
-    // A full disk may have room for the end alone.
-    FChanges->Drop();
-    FBuild->EndBuild(message, reasonOfLoss.empty() ? error.GetMessage() : reasonOfLoss);
-    Commit();
-    FBuild = nullptr;
-    if (reasonOfLoss.empty()) throw;  // nobody knows yet
+  };
+  const auto tryToEnd = [&] {
+    try {
+      end();
+      return true;
+    } catch (const EDatabaseError& error) {
+      FBuild->GiveUpMessages(error);
+      return false;
+    }
+  };
+  if (!tryToEnd() && !tryToEnd()) {
+    FChanges->Drop();  // a full disk may have room for the end alone
+    end();
   }
+  const auto reason = FBuild->GetReasonOfLoss();
+  FBuild = nullptr;
+  if (reason && reasonOfLoss.empty()) throw EDatabaseError(*reason);  // nobody knows yet
 }
 
 void TKWLogArchiveDBImpl::Write(const TMessage& message) {
   if (!FBuild) return;
   const auto lock = FDatabase->Lock();
-  if (FChanges->MustCommit()) Commit();
+  if (FChanges->MustCommit()) MakeRoom();
   FBuild->Write(message);
   PlanCommit();
+}
+
+/// What the disk cannot take now waits on, as far as there is memory for it.
+void TKWLogArchiveDBImpl::MakeRoom() {
+  try {
+    Commit();
+  } catch (const EDatabaseError& error) {
+    FBuild->GiveUpMessages(error);
+    if (FChanges->MustCommit()) throw;
+  }
 }
 
 void TKWLogArchiveDBImpl::PlanCommit() {

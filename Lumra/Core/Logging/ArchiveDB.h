@@ -59,6 +59,7 @@ class TKWLogArchiveDBImpl {
   /// Under the lock. The disk keeps each commit waiting, so one takes all changes of two seconds.
   void PlanCommit();
   void Commit();
+  void MakeRoom();
   void Maintain();
   /// For how many milliseconds there is nothing to do.
   int DoMaintenance();

@@ -18,7 +18,6 @@ TBuildWriter::TBuildWriter(TDatabase& database, TLogChanges& changes,
                         &T::StartMessageGroup, &T::EndMessageGroup)) {
   TerminateUnfinishedBuilds(FDatabase);
   if (!message.IsRestart || !GoOnWithLatest(message.ServerProjectID)) AddBuild(message);
-  // The database numbers the messages, as that is faster.
   FLastMessageID =
       FDatabase.GetNumber("SELECT seq FROM sqlite_sequence WHERE name LIKE '%:KWMessages'");
   // Last, since a writer that cannot begin takes nothing back.
@@ -65,9 +64,12 @@ void TBuildWriter::EndBuild(const TCoreBuildEndMessage& message, StringView reas
   if (!reasonOfLoss.empty()) {
     loss = u"This log is incomplete, as not all could be written: " +
            String(SplitStr(reasonOfLoss).front());
-    AddMessage(FLogID, loss, TStatusTag::Error);
   }
   FChanges.Write();
+  if (!loss.empty()) {
+    FDatabase.Execute(R"(INSERT INTO "$:KWMessages"(ParentID, Message, Tag) VALUES(?, ?, ?))",
+                      {FLogID, loss, TStatusTag::Error});
+  }
   FDatabase.Execute(R"(UPDATE "$" SET EndTime = ?, Result = ? WHERE LogID = ?)",
                     {message.MessageDateTime, message.BuildResult, FLogID});
   for (const TRun& run : FRuns) {
@@ -282,10 +284,7 @@ void TBuildWriter::EndRun(const TRun* run) {
 }
 
 void TBuildWriter::AddMessage(int64_t logID, StringView text, TStatusTag tag) {
-  const std::string utf8 = ToUtf8(text);
-  FNew.Texts += utf8;
-  FNew.Messages.push_back({logID, utf8.size(), tag});
-  ++FLastMessageID;
+  FNew.AddMessage({.MessageID = ++FLastMessageID, .ParentID = logID, .Tag = tag}, ToUtf8(text));
   if (FNew.Messages.size() >= 100 || FNew.Texts.size() >= 1 << 20) FChanges.TryToWrite();
 }
 
@@ -295,14 +294,60 @@ TBuildWriter::TActionRow* TBuildWriter::FindNewAction(int64_t logID) {
 }
 
 void TBuildWriter::AddNewRows() {
-  if (FNew.Actions.empty() && FNew.Messages.empty()) return;
-  const size_t size = 500 * FNew.Actions.size() + sizeof(TMessageRow) * FNew.Messages.size() +
-                      FNew.Texts.capacity();
-  FChanges.Add([rows = std::exchange(FNew, {})](TDatabase& database) { rows.Insert(database); },
-               size);
+  if (!FNew.Actions.empty() || !FNew.Messages.empty()) AddRows(std::exchange(FNew, {}));
 }
 
-void TBuildWriter::TNewRows::Insert(TDatabase& database) const {
+void TBuildWriter::AddRows(TNewRows rows) {
+  const size_t size = 500 * rows.Actions.size() + sizeof(TMessageRow) * rows.Messages.size() +
+                      rows.Texts.capacity();
+  FChanges.Add(std::move(rows), size);
+}
+
+void TBuildWriter::GiveUpMessages(const EDatabaseError& reason) {
+  FReasonOfLoss.emplace(reason);
+  const String text = reason.GetMessage();
+  const std::string notice = ToUtf8(u"Messages are missing here, as they could not be written: " +
+                                    String(SplitStr(text).front()));
+  const auto changes = FChanges.Drop();
+  TSizes sizes;
+  for (const auto& change : changes) {
+    const auto rows = change.target<TNewRows>();
+    if (!rows) continue;
+    for (const TMessageRow& row : rows->Messages) sizes[{row.ParentID, row.Tag}] += row.GetSize();
+  }
+  for (const auto& change : changes) {
+    const auto rows = change.target<TNewRows>();
+    if (rows) {
+      AddRows(rows->GetRest(sizes, notice));
+    } else {
+      FChanges.Add(change);
+    }
+  }
+}
+
+TBuildWriter::TNewRows TBuildWriter::TNewRows::GetRest(TSizes& sizes,
+                                                       std::string_view notice) const {
+  constexpr size_t Most = 10'000;
+  TNewRows rest = {.Actions = Actions, .HasGaps = true};
+  std::string_view texts = Texts;
+  for (const TMessageRow& row : Messages) {
+    size_t& size = sizes[{row.ParentID, row.Tag}];
+    const bool fits = size <= Most;
+    size -= row.GetSize();
+    // The last that goes makes room for the notice.
+    if (size <= Most) rest.AddMessage(row, fits ? texts.substr(0, row.TextSize) : notice);
+    texts.remove_prefix(row.TextSize);
+  }
+  return rest;
+}
+
+void TBuildWriter::TNewRows::AddMessage(TMessageRow row, std::string_view text) {
+  row.TextSize = text.size();
+  Messages.push_back(row);
+  Texts += text;
+}
+
+void TBuildWriter::TNewRows::operator()(TDatabase& database) const {
   std::vector<TDatabase::TValue> values;
   for (const TActionRow& row : Actions) {
     const bool hasEnded = row.EndTime.Value > 0;
@@ -318,9 +363,14 @@ void TBuildWriter::TNewRows::Insert(TDatabase& database) const {
   std::string_view texts = Texts;
   for (const TMessageRow& row : Messages) {
     values.insert(values.end(), {row.ParentID, texts.substr(0, row.TextSize), row.Tag});
+    if (HasGaps) values.push_back(row.MessageID);
     texts.remove_prefix(row.TextSize);
   }
-  database.Insert(R"("$:KWMessages"(ParentID, Message, Tag))", 3, values);
+  if (HasGaps) {
+    database.Insert(R"("$:KWMessages"(ParentID, Message, Tag, MessageID))", 4, values);
+  } else {
+    database.Insert(R"("$:KWMessages"(ParentID, Message, Tag))", 3, values);
+  }
 }
 
 }  // namespace Lumra

@@ -54,10 +54,11 @@ bool TLogChanges::MustCommit() const {
   return FSize > Most || FFailure == EDatabaseError::Damaged;
 }
 
-void TLogChanges::Drop() {
-  FChanges.clear();
+std::vector<TLogChanges::TChange> TLogChanges::Drop() {
+  auto dropped = std::exchange(FChanges, {});
   FSize = FWritten = 0;
   if (FDatabase.IsInTransaction()) FDatabase.Execute("ROLLBACK");
+  return dropped;
 }
 
 }  // namespace Lumra

@@ -28,8 +28,8 @@ class TLogChanges {
   void Commit();
   /// Whether no more can be kept, or ever be written.
   bool MustCommit() const;
-  /// Gives up what is not committed.
-  void Drop();
+  /// Gives up what is not committed. The caller may add some of it again.
+  std::vector<TChange> Drop();
 
  private:
   void Attempt(bool isLast);

@@ -482,29 +482,47 @@ TEST_F(LogArchive, HasAllOfABuildThatFoundTheDiskFullForAMoment) {
   EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWMessages")"), 202);
 }
 
-TEST_F(LogArchive, TellsWhatItLacks) {
+TEST_F(LogArchive, GivesUpMessagesBeforeActions) {
   Log->Open(PathOf(u"demo.kwl8"));
-  const auto tellMuch = [&] {
-    for (int i = 0; i < 80; ++i) Tell(u"Compile", String(1'000'000, u'x'));
-  };
   // The disk is full in the middle of a build, or only when its last rows are written.
   for (const bool isAtEnd : {false, true}) {
     SCOPED_TRACE(isAtEnd);
     StartBuild();
     StartTarget(u"Default");
+    std::optional<TFullDisk> disk(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) + 90000);
     StartAction(u"Compile");
-    {
-      const TFullDisk disk(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) + 30000);
-      if (isAtEnd) {
-        for (int i = 0; i < 90; ++i) Tell(u"Compile", String(30000, u'x'));
-        EXPECT_THROW(EndBuild(), EDatabaseError);
-      } else {
-        EXPECT_THROW(tellMuch(), EDatabaseError);
-      }
-    }
-    if (!isAtEnd) EndBuild();
+    Tell(u"Compile", u"reason", Error);
+    for (int i = 0; i < (isAtEnd ? 90 : 2500); ++i) Tell(u"Compile", String(30000, u'x'));
+    Tell(u"Compile", u"last");
+    EndAction(u"Compile", bsError);
+    EndChildren(u"Compile");
+    if (!isAtEnd) disk.reset();
+    StartAction(u"After");
+    TCoreActionStartMessageGroupMessage start;
+    TCoreActionEndMessageGroupMessage end;
+    start.ActionID = end.ActionID = u"After";
+    start.ActionInstance = end.ActionInstance = 1;
+    end.Status = Warning;
+    Log->Receive(start);
+    Log->Receive(end);
+    EndAction(u"After");
+    EndChildren(u"After");
+    EndTarget(u"Default", false);
+    EXPECT_THROW(EndBuild(false, u"Compile"), EDatabaseError);
+    disk.reset();
+
     const auto build = Log->GetLatestBuildHistoryItem();
-    EXPECT_TRUE(build->GetResult());
+    EXPECT_EQ(build->GetTotalActions(), 2);
+    EXPECT_THAT(TitlesOf(build->GetActionsInError(0)), ElementsAre(u"Compile"));
+    const auto messagesOf = [&](StringView action) {
+      return build->GetMessagesForLogItem(build->GetLogsForAction(action).at(0).LogID);
+    };
+    std::vector<String> texts;
+    for (const auto& message : messagesOf(u"Compile")) texts.push_back(message.Text.substr(0, 20));
+    EXPECT_EQ(texts.at(0), u"reason");
+    EXPECT_EQ(texts.at(1), u"Messages are missing");
+    EXPECT_EQ(texts.back(), u"last");
+    EXPECT_EQ(messagesOf(u"After").at(0).StatusTag, Warning) << "as the group has ended";
     const TKWLogExportOptions options = {TKWLogExportOption::eoIncludeXMLRoot};
     build->ExportBuildLog({PathOf(u"o.txt"), TExportFormat::efText, options}, {}, {}, {});
     const String text = TFileReader::LoadFromFile(PathOf(u"o.txt")).Text;
@@ -512,7 +530,7 @@ TEST_F(LogArchive, TellsWhatItLacks) {
   }
   Log->Close();
   EXPECT_EQ(Count(u"demo.kwl8", R"(SELECT count(*) FROM "$:KWBuildHistory"
-      WHERE LastError LIKE 'This log is incomplete%')"),
+      WHERE LastError LIKE '%This log is incomplete%')"),
             2);
 }
 

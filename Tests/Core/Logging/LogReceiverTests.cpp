@@ -83,7 +83,7 @@ TEST_F(LogReceiver, TellsOfMessagesThatItHasLostAtTheEnd) {
     Receiver->WaitForExportReady({});
   }
   RemoveGlobalErrorReportingProcedure(keepReport);
-  EXPECT_NE(report.find(u"demo.kwl8 lacks the last messages of this build."), report.npos);
+  EXPECT_NE(report.find(u"demo.kwl8 lacks messages of this build."), report.npos);
   EXPECT_TRUE(Receiver->GetHasLatestBuild()) << "which says what it lacks";
 }
 
