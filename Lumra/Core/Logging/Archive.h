@@ -50,8 +50,9 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   }
 
   void OpenAgain();
+  bool IsReplacedByCopy() const;
   void ReplaceLostLog(bool keepsBuilds);
-  void PutBackLostLog();
+  String PutBackLostLog();
   void CheckNotRunning() const;
   void BeginNewLog(String& report);
 

@@ -614,6 +614,44 @@ TEST_F(LogArchive, StaysWhereOthersRemoveIt) {
   EXPECT_EQ(Log->GetLogCount(), 2);
 }
 
+TEST_F(LogArchive, KeepsABuildDuringWhichOthersReplaceIt) {
+  const std::string file = ToUtf8(PathOf(u"demo.kwl8")), other = ToUtf8(PathOf(u"other.kwl8"));
+  Log->Open(PathOf(u"demo.kwl8"));
+  RunBuild();
+  const auto replaceDuringBuild = [&] {
+    StartBuild();
+    StartTarget(u"Default");
+    Run(u"Before");
+    if (!std::filesystem::exists(other)) std::filesystem::copy_file(file, other);
+    std::filesystem::rename(other, file);
+    Run(u"After");
+    EndTarget(u"Default");
+    EndBuild();
+  };
+  replaceDuringBuild();
+  Log->Open(PathOf(u"demo.kwl8"));
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  EXPECT_EQ(Log->GetLatestBuildHistoryItem()->GetTotalActions(), 2);
+
+  // What somebody has put there stays, too.
+  Log->Open(PathOf(u"other.kwl8"));
+  RunBuild();
+  Log->Open(PathOf(u"demo.kwl8"));
+  EXPECT_EQ(Reported, u"");
+  replaceDuringBuild();
+  EXPECT_EQ(Reported,
+            u"The log file " + PathOf(u"demo.kwl8") +
+                u" lacks this build. Another one has taken its place. All that it had is in " +
+                PathOf(u"demo.1.kwl8"));
+  EXPECT_EQ(Log->GetLatestBuildHistoryItem()->GetTotalActions(), 2) << "for an export";
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  Log->Close();
+  std::filesystem::rename(ToUtf8(PathOf(u"demo.1.kwl8")), file);
+  Log->Open(PathOf(u"demo.kwl8"));
+  EXPECT_EQ(Log->GetLogCount(), 3);
+}
+
 TEST_F(LogArchive, ReadsALogWithoutWriting) {
   Log->Open(PathOf(u"demo.kwl8"));
   RunBuild();
