@@ -4,12 +4,14 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <set>
 #include <sstream>
+#include <thread>
 
 namespace Lumra {
 
@@ -20,6 +22,9 @@ std::string ReadFacts(int id, const char* name) {
 }
 
 namespace {
+
+// A compiler removes what it has half written, which the next build could else take for new.
+constexpr std::chrono::seconds TimeToCleanUp(3);
 
 struct TRunningProcess {
   int ID, Parent, Session;
@@ -42,17 +47,9 @@ std::vector<TRunningProcess> GetRunningProcesses() {
   return processes;
 }
 
-}  // namespace
-
-std::vector<int> EndFamily(const TMarkedPrograms& programs) {
-  // Each is stopped before its children are sought. Else it could start more, or go on without them
-  // and end by itself.
-  std::set<int> family;
-  const auto add = [&](int id) {
-    const bool isNew = family.insert(id).second;
-    if (isNew) kill(id, SIGSTOP);
-    return isNew;
-  };
+/// Adds what they have started. Each is stopped before its children are sought. Else it could start
+/// more, or go on without them and end by itself.
+void StopFamily(const TMarkedPrograms& programs, std::set<int>& family) {
   const auto belongs = [&](const TRunningProcess& process) {
     if (family.contains(process.Parent) || family.contains(process.Session)) return true;
     const std::string variables = ReadFacts(process.ID, "environ");
@@ -60,13 +57,42 @@ std::vector<int> EndFamily(const TMarkedPrograms& programs) {
       return variables.find(program.second) != variables.npos;
     });
   };
-  for (const auto& program : programs) add(program.first);
+  for (const auto& program : programs) family.insert(program.first);
+  for (const int id : family) kill(id, SIGSTOP);
   for (bool hasGrown = true; hasGrown;) {
     hasGrown = false;
     for (const TRunningProcess& process : GetRunningProcesses()) {
-      if (belongs(process) && add(process.ID)) hasGrown = true;
+      if (family.contains(process.ID) || !belongs(process)) continue;
+      family.insert(process.ID);
+      kill(process.ID, SIGSTOP);
+      hasGrown = true;
     }
   }
+}
+
+bool HasEnded(int id) {
+  const std::string status = ReadFacts(id, "stat");
+  const size_t nameEnd = status.rfind(')');
+  return nameEnd == status.npos || status.compare(nameEnd, 3, ") Z") == 0;
+}
+
+}  // namespace
+
+std::vector<int> EndFamily(const TMarkedPrograms& programs) {
+  std::set<int> family;
+  StopFamily(programs, family);
+  std::vector<int> asked;
+  for (const int id : family) {
+    if (kill(id, SIGTERM) == 0) asked.push_back(id);
+  }
+  for (const int id : asked) kill(id, SIGCONT);
+  using namespace std::chrono;
+  const auto end = steady_clock::now() + TimeToCleanUp;
+  while (std::erase_if(asked, HasEnded), !asked.empty() && steady_clock::now() < end) {
+    std::this_thread::sleep_for(5ms);
+  }
+
+  StopFamily(programs, family);  // with what they have started meanwhile
   std::vector<int> refused;
   for (const int id : family) {
     if (kill(id, SIGKILL) != 0 && errno == EPERM) refused.push_back(id);

@@ -13,7 +13,8 @@ std::string ReadFacts(int id, const char* name);
 /// The programs by their numbers, each with a mark that stands in the environment of all that it
 /// has started.
 using TMarkedPrograms = std::map<int, std::string>;
-/// Ends them with all that they have started, to any depth. Gives what the system refused to end.
+/// Ends them with all that they have started, to any depth: asks them to, and kills those that are
+/// still there some seconds later. Gives what the system refused to end.
 std::vector<int> EndFamily(const TMarkedPrograms& programs);
 
 }  // namespace Lumra

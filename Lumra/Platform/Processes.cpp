@@ -253,20 +253,17 @@ void TChildProcess::WaitForEnd() {
   if (FExitCode || !hasEnded) return;
   ProgramGuard::Remove(FID);  // the number is another's as soon as the code is taken
   int status;
-  if (waitpid(FID, &status, 0) < 0) {
-    FExitCode = FKillCode ? int(FKillCode) : Taken;
-  } else if (WIFEXITED(status)) {
-    FExitCode = WEXITSTATUS(status);
-  } else {
-    const bool isOurs = FKillCode && WTERMSIG(status) == SIGKILL;
-    FExitCode = isOurs ? int(FKillCode) : 128 + WTERMSIG(status);
-  }
+  const bool isTaken = waitpid(FID, &status, 0) < 0;
+  FExitCode = FKillCode           ? int(FKillCode)
+              : isTaken           ? Taken
+              : WIFEXITED(status) ? WEXITSTATUS(status)
+                                  : 128 + WTERMSIG(status);
 }
 
 void TChildProcess::Kill(int exitCode) {
   const std::lock_guard lock(FLock);
   if (FExitCode) return;  // the number may be another's by now
-  FKillCode = exitCode;
+  if (WaitForAny({GetEnd()}, 0) != 0) FKillCode = exitCode;
   FRefused = EndFamily({{FID, FMark}});
 }
 

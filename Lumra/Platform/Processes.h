@@ -73,8 +73,8 @@ class TChildProcess : public TWatchedProcess {
   /// Waits for the end. 128 and the signal if that ended it. Exception if the host has taken it, or
   /// if programs go on that have rights of their own.
   int GetExitCode();
-  /// Ends the child and all that it started, to any depth. Unless it had ended before, this is its
-  /// exit code.
+  /// Ends the child and all that it started, to any depth, after a moment to clean up. Unless it
+  /// had ended before, this is its exit code.
   void Kill(int exitCode) override;
 
   /// From -20, the most urgent, to 19. A priority that this user may not give changes nothing.

@@ -285,6 +285,24 @@ TEST(Process, TakesAlongAllThatItHasStarted) {
   }
 }
 
+TEST(Process, LetsProgramsCleanUpBeforeItKillsThem) {
+  const String file = u"/tmp/" + NewGuidText();
+  const String compile = u"trap 'rm " + file + u"; exit 0' TERM; touch " + file;
+  const String programs[] = {
+      compile + u"; echo; while :; do sleep 0.01; done",
+      u"sh -c \\\"" + compile + u"; echo; while :; do sleep 0.01; done\\\"; true",
+      compile + u"; trap '' TERM; rm " + file + u"; echo; while :; do sleep 0.01; done"};
+  TEvent terminate;
+  for (const String& program : programs) {
+    terminate.Reset();
+    auto settings = Shell(program);
+    settings.TerminateEvent = &terminate;
+    const auto callback = New<TCallback>([&](IProcess&) { terminate.Set(); });
+    EXPECT_EQ(TProcess::NewProcess()->Execute(settings, callback.Get()), IProcess::Terminated);
+    EXPECT_FALSE(FileExists(file)) << ToUtf8(program);
+  }
+}
+
 /// As "sudo" does.
 TEST(Process, TellsOfProgramsThatItMayNotEnd) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can make a program that becomes root";
