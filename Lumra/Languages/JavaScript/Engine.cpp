@@ -108,6 +108,8 @@ class TJavaScript : public IScriptLanguage {
   int FDepth = 0;
   TPlace FThrowPlace;
   JSValueRef FRejection = nullptr;  // the first reason that nobody has handled, kept for Run
+  /// One for all contexts, which keep it: one of its own would keep each from the collector.
+  JSObjectRef FOnRejection = nullptr;
 };
 
 /// With which the engine stops its threads. It would take one that hosts use, and end the process
@@ -244,8 +246,16 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
   // an Enumerator for collections, a VBArray for arrays and getVarDate for dates.
   const JSObjectRef newer = JSObjectMake(context, nullptr, nullptr);
   JSObjectSetPrototype(context, scope, newer);
-  JSGlobalContextSetUnhandledRejectionCallback(
-      context, JSObjectMakeFunctionWithCallback(context, nullptr, NoteRejection), nullptr);
+  if (!FOnRejection) {
+    static const JSClassRef callbackClass = [] {
+      JSClassDefinition callback = kJSClassDefinitionEmpty;
+      callback.callAsFunction = NoteRejection;
+      return JSClassCreate(&callback);
+    }();
+    FOnRejection = JSObjectMake(context, callbackClass, this);
+    JSValueProtect(context, FOnRejection);
+  }
+  JSGlobalContextSetUnhandledRejectionCallback(context, FOnRejection, nullptr);
   const TText setUp(
       uR"((function(global, newer) {
     var older = ('Object Function Array String Boolean Number Date RegExp Error EvalError ' +
@@ -446,11 +456,11 @@ template <class F> Variant TJavaScript::Run(F body) {
 }
 
 /// Else an asynchronous function could fail without a word.
-JSValueRef TJavaScript::NoteRejection(JSContextRef context, JSObjectRef, JSObjectRef, size_t count,
-                                      const JSValueRef* promiseAndReason, JSValueRef*) {
-  const auto self =
-      static_cast<TJavaScript*>(JSObjectGetPrivate(JSContextGetGlobalObject(context)));
-  if (self && !self->FRejection && count > 1) {
+JSValueRef TJavaScript::NoteRejection(JSContextRef context, JSObjectRef callback, JSObjectRef,
+                                      size_t count, const JSValueRef* promiseAndReason,
+                                      JSValueRef*) {
+  const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(callback));
+  if (self->FContext && !self->FRejection && count > 1) {
     self->FRejection = promiseAndReason[1];
     JSValueProtect(context, self->FRejection);
   }
