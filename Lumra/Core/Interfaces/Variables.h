@@ -69,6 +69,9 @@ class IVariable : public virtual IInterface {
   /// Takes the value from the default again.
   virtual void Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
                      const TVariableExpanderFunc& expander) = 0;
+  /// For a default that has no value now: each who needs one expands it anew, and is told why that
+  /// fails. False when the type takes no such text.
+  virtual bool LeaveUnexpanded() = 0;
 
   // Without a guard a new chain of evaluation begins, without an expander its own serves.
   virtual Variant GetAsVariant() = 0;

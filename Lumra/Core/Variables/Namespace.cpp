@@ -437,17 +437,6 @@ String TVariableNamespace::ResetVariable(IVariable& variable, IVariableAntiRecur
   return TakeKeptValue(variable) ? String() : error;
 }
 
-/// Left with its references, the variable tells whoever needs it of the error. Without them a path
-/// could become that of another folder. False when its type takes no such text.
-static bool LeaveUnexpanded(IVariable& variable) {
-  try {
-    variable.SetAsString(variable.GetDefaultValue());
-    return true;
-  } catch (const EVariableTypeException&) {
-    return false;
-  }
-}
-
 void TVariableNamespace::ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                                            TVariableScopes excluded,
                                            const TVariableExpanderFunc& expander,
@@ -471,7 +460,7 @@ void TVariableNamespace::ResetOwnVariables(IVariableAntiRecursion& guard, bool r
   std::optional<EVariableResetException> firstFailure;
   for (const auto& variable : variables) {
     const String name = variable->GetName(), error = ResetVariable(*variable, guard, expander);
-    const bool hasFailed = !error.empty() && (raiseExceptions || !LeaveUnexpanded(*variable));
+    const bool hasFailed = !error.empty() && (raiseExceptions || !variable->LeaveUnexpanded());
     if (hasFailed && !firstFailure) {
       firstFailure.emplace(name, u"Variable " + name + u" has no value: " + error);
     }

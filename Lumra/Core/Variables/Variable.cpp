@@ -176,9 +176,23 @@ void TCustomVariable::Take(const TFromDefault& evaluated) {
   const std::lock_guard lock(Lock());
   std::swap(FData.Value, former);
   FData.HasValue = true;
-  FData.IsNew = false;
+  FData.IsNew = FData.IsUnexpanded = false;
   HideValues();
   if (IsInEnvironment()) UpdateEnvironment(evaluated.Text);
+}
+
+bool TCustomVariable::LeaveUnexpanded() {
+  try {
+    // Programs find it in their environment. Without its references a path could become that of
+    // another folder.
+    SetAsString(GetDefaultValue());
+  } catch (const EVariableTypeException&) {
+    return false;
+  }
+  const std::lock_guard lock(Lock());
+  FData.IsUnexpanded = true;
+  FData.HasValue = false;
+  return true;
 }
 
 static thread_local const IVariable* Expanded = nullptr;
@@ -212,14 +226,14 @@ Variant TCustomVariable::GetAsVariant(IVariableAntiRecursion& guard, bool raiseE
                                       const TVariableExpanderFunc& expander) {
   if (const auto value = ReadValue()) return *value;
   const TFromDefault evaluated = Evaluate(guard, raiseExceptions, expander);
-  if (!expander) Take(evaluated);
+  if (!expander && GetIsMacro()) Take(evaluated);
   return evaluated.Value;
 }
 
 std::optional<Variant> TCustomVariable::ReadValue() {
   Variant former;
   const std::lock_guard lock(Lock());
-  if (FData.IsMacro) return std::nullopt;
+  if (FData.IsMacro || FData.IsUnexpanded) return std::nullopt;
   if (!IsInEnvironment()) return FData.Value;
   const String text = GetText();
   if (text == TextOf(FData.Value)) return FData.Value;
@@ -247,6 +261,7 @@ std::optional<String> TCustomVariable::ReadText() const {
   Variant object;
   {
     const std::lock_guard lock(Lock());
+    if (FData.IsUnexpanded) return std::nullopt;
     if (IsInEnvironment()) return GetText();
     if (FData.IsMacro) return std::nullopt;
     if (!IsObject(FData.Value)) return GetText();
@@ -273,6 +288,7 @@ void TCustomVariable::SetAsString(const String& text) {
 String TCustomVariable::AppendText(StringView separator, const Variant& value) {
   if (IsObject(value)) return AppendText(separator, value.AsText());
   if (GetIsMacro()) return Join(GetAsString(), separator, value);
+  if (Get(&TData::IsUnexpanded)) SetAsString(GetAsString());
   Variant converted;
   const std::lock_guard lock(Lock());
   const String text = Join(GetText(), separator, value);
@@ -294,7 +310,8 @@ String TCustomVariable::Join(const String& text, StringView separator, const Var
 bool TCustomVariable::TryAppendTo(String& text) const {
   const size_t end = text.size();
   const std::lock_guard lock(Lock());
-  const bool isPlain = !FData.IsMacro && !IsInEnvironment() && FData.Type != btPassword;
+  const bool isPlain =
+      !FData.IsMacro && !FData.IsUnexpanded && !IsInEnvironment() && FData.Type != btPassword;
   if (!isPlain || IsObject(FData.Value)) return false;
   if (FDetails && !FDetails->FormatString.empty()) return false;
   text += TextOf(FData.Value);
@@ -354,7 +371,7 @@ String TCustomVariable::GetText() const {
 void TCustomVariable::Store(Variant& converted) {
   std::swap(FData.Value, converted);
   FData.HasValue = true;
-  FData.IsNew = false;
+  FData.IsNew = FData.IsUnexpanded = false;
   HideValues();
   if (!IsInEnvironment()) return;
   const String error = UpdateEnvironment(FData.Value);

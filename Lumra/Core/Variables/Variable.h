@@ -67,6 +67,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
 
   void Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
              const TVariableExpanderFunc& expander) override;
+  bool LeaveUnexpanded() override;
   Variant GetAsVariant() override;
   Variant GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
                        const TVariableExpanderFunc& expander = {}) override;
@@ -97,7 +98,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     TVariableScope Scope = TVariableScope::vtProject;
     TVariableType Type = TVariableType::btVariant;
     bool MakeEnv = false, IsMacro = false, IsPersistent = false, CanonicalizePath = false;
-    bool HasValue = false, IsNew = true;
+    bool HasValue = false, IsNew = true, IsUnexpanded = false;
     Variant Value = u"";
   };
   /// What few variables have.
@@ -129,8 +130,8 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   }
 
   TCriticalSection& Lock() const;
-  // None of a macro, which must be expanded first. In the environment nothing refers to anything,
-  // so there a macro has a text all the same.
+  // None of what must be expanded first. In the environment nothing refers to anything, so there a
+  // macro has a text all the same.
   std::optional<Variant> ReadValue();
   std::optional<String> ReadText() const;
   Variant ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,

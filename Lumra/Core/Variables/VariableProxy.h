@@ -22,6 +22,7 @@ class TVariableProxy : public TSerializableObject, public virtual IVariable {
   Ref<IVariable> Clone() const override;
   void Reset(IVariableAntiRecursion& guard, bool raiseExceptions,
              const TVariableExpanderFunc& expander) override;
+  bool LeaveUnexpanded() override { return FVariable->LeaveUnexpanded(); }
   Variant GetAsVariant() override;
   Variant GetAsVariant(IVariableAntiRecursion& guard, bool raiseExceptions,
                        const TVariableExpanderFunc& expander = {}) override;

@@ -56,6 +56,7 @@ class TFakeVariable : public TWeakReferencedObject, public virtual IVariable {
   void Reset(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
     Value = Definition.DefaultValue;
   }
+  bool LeaveUnexpanded() override { return true; }
   Variant GetAsVariant() override { return Value; }
   Variant GetAsVariant(IVariableAntiRecursion&, bool, const TVariableExpanderFunc&) override {
     return Value;

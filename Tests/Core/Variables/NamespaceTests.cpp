@@ -250,7 +250,13 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   const auto wrong = Local->AddVariable({.Name = u"Wrong", .DefaultValue = u"%None%/*"});
   Local->ResetVariables(*New<TVariableAntiRecursion>(), false, true, {}, {});
   EXPECT_THAT(changes(), ElementsAre(u"M=<1>!", u"Wrong=Error : Unknown: %None%/*!"));
-  EXPECT_EQ(wrong->GetAsString(), u"%None%/*");
+  for (const auto& read : std::initializer_list<std::function<void()>>{
+           [&] { wrong->GetAsString(); }, [&] { wrong->GetAsVariant(); },
+           [&] { Local->AppendToVariable(u"Wrong", u",", u"x"); }}) {
+    EXPECT_EQ(MessageOf(read), u"EVariableResetException: Unknown: %None%/*");
+  }
+  wrong->SetAsString(u"right");
+  EXPECT_EQ(wrong->GetAsString(), u"right");
 }
 
 TEST_F(Namespace, ReadsMacrosAfterAChangeOnlyForThoseWhoAreConcerned) {
