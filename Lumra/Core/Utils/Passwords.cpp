@@ -340,6 +340,11 @@ bool ShowsPassword(StringView text) {
 }
 
 String HidePasswords(String text) {
+  if (KnownSecrets().HasAny && HasTerminalCodes(text)) {
+    // A secret that they divide is read in one piece.
+    String plain = WithoutTerminalCodes(text);
+    if (!FindPasswords(plain, ShortestSecret).empty()) text = std::move(plain);
+  }
   const std::vector<bool> isSecret = FindPasswords(text, ShortestSecret);
   if (isSecret.empty()) return text;
   String shown;

@@ -52,8 +52,9 @@ std::vector<StringView> SplitStr(StringView text);
 /// The lines are part of the text, so it must outlive them.
 template <std::same_as<String> T> std::vector<StringView> SplitStr(T&& text) = delete;
 
-/// Without the codes by which programs colour their output or name the window of a terminal, and
-/// without its bells.
+/// Whether a text has codes by which programs colour their output or name the window of a terminal,
+/// or its bells.
+bool HasTerminalCodes(StringView text);
 String WithoutTerminalCodes(StringView text);
 
 String BooleanToString(bool value);

@@ -247,6 +247,14 @@ TEST(Passwords, AreHiddenWhateverBecomesOfTheirMarks) {
   }
 }
 
+TEST(Passwords, AreHiddenAmongCodesForTerminals) {
+  KeepHidden(u"dye2Red");
+  const std::pair<String, String> cases[] = {
+      {u"key=\x1B[01;31m\x1B[Kdye\x1B[m\x1B[K2Red\a!", u"key=*****!"},
+      {u"\x1B[1mdye2 or Red\x1B[m", u"\x1B[1mdye2 or Red\x1B[m"}};
+  for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
+}
+
 TEST(Passwords, AreHiddenInLinesThatBreakThem) {
   KeepHidden(u"ghp_Gx81mQ77vT2pLzo9Yb4kWq63Hd05");
   KeepHidden(u"users:\n- name: robot-17\nend");
