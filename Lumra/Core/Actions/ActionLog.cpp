@@ -12,6 +12,7 @@ namespace Lumra {
 
 void TActionLog::Send(String text, TStatusTag tag) {
   if (!IsWanted(text, tag)) return;
+  if (FAction.GetSuppressStatusMessages()) return Keep(std::move(text), tag);
   const auto script = FAction.FindScriptWithText(u"OnStatusMessage");
   if (!script) return Keep(std::move(text), tag);
 
@@ -59,7 +60,6 @@ bool TActionLog::IsWanted(String& text, TStatusTag& tag) {
     errors += (errors.empty() ? u"" : LineBreak);
     errors += text;
   }
-  if (FAction.GetSuppressStatusMessages()) return false;
   bool isDropped = false;
   for (const auto& monitor : FAction.GetOutputMonitors()) {
     if (MonitoringSuspended > 0) break;
@@ -83,7 +83,7 @@ void TActionLog::Keep(String text, TStatusTag tag) {
     KeepLineHiddenFor(FAction.GetVariableNameSpace(), FAction.GetLogToVariable(), *former == 0,
                       text);
   }
-  Post(std::move(text), tag);
+  if (!FAction.GetSuppressStatusMessages()) Post(std::move(text), tag);
 }
 
 /// Gives the length of what was kept before.

@@ -20,7 +20,8 @@ class TActionLog {
 
   /// Errors are counted, monitors may change the message or drop it, the action's own script sees
   /// it, and a variable may collect it. What fails in the script comes out as an exception while
-  /// the action works.
+  /// the action works. Of an action that suppresses its messages, only monitors and the variable
+  /// get any.
   void Send(String text, TStatusTag tag);
   /// An error that passes the script, which may be what has failed, or what is to end.
   void SendFailure(String text);

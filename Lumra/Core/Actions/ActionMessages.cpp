@@ -8,9 +8,7 @@
 
 namespace Lumra {
 
-void TKWAction::SendMessage(const String& text, TStatusTag tag) {
-  if (!FSuppressStatusMessages || tag == TStatusTag::Error) FLog.Send(text, tag);  // errors count
-}
+void TKWAction::SendMessage(const String& text, TStatusTag tag) { FLog.Send(text, tag); }
 void TKWAction::StartMessageGroup(const String& name, TMessageGroupType type, TStatusTag tag) {
   FLog.StartGroup(name, type, tag);
 }

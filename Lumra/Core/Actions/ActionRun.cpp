@@ -58,7 +58,7 @@ bool TKWAction::DoExecute() {
   SetActionStatus(bsRunning);
   const String variable = GetLogToVariable();
   const bool hasVariable = !variable.empty() && IsVariableDefined(variable);
-  FLog.Begin(hasVariable && !FSuppressStatusMessages);
+  FLog.Begin(hasVariable);
   if (!variable.empty() && !hasVariable) LogWarning(u"Variable not defined : " + variable);
   bool result = false;
   try {

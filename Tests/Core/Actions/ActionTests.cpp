@@ -218,6 +218,9 @@ TEST_F(Action, ReportsThroughItsSettings) {
   Test->Work = [](TTestAction& action) { return action.LogError(u"unseen"), false; };
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(Test->GetErrors(), u"unseen");
+  Test->SetLogToVariable(u"OUT");
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_TRUE(Variables->GetVariableValue(u"OUT").AsText().ends_with(u"unseen\r\n"));
   EXPECT_EQ(Context->GetLog().size(), count);
 }
 

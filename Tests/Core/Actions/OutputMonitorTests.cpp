@@ -296,6 +296,12 @@ TEST(OutputMonitors, SeeAllThatTheActionLogs) {
               (std::vector<String>{u"Error: 1 error", u"Information: done",
                                    u"Error: Output Monitor : Failing because \"error\" found."}));
   }
+  action->SetSuppressStatusMessages(true);
+  const auto context = New<TFakeContext>();
+  action->StartAction(context);
+  EXPECT_FALSE(action->DoExecute());
+  action->EndAction(false);
+  EXPECT_TRUE(context->GetLog().empty());
   // The last one decides.
   const Ref<IKWActionOutputMonitor> fail = action->GetOutputMonitors()[1],
                                     pass = New<TKWActionOutputMonitor>();
