@@ -30,11 +30,15 @@ Variant CreateDefaultValue(const String& text) {
   return text;
 }
 
-void SetFromText(IVariable& variable, const String& text) {
+Variant ReadValueFor(const IVariable& variable, const String& text) {
   // A text may look like a number, a password or the value of an environment variable too.
   const bool isAny =
       variable.GetVariableType() == btVariant && variable.GetVariableScope() != vtEnvironment;
-  variable.SetAsVariant(isAny ? CreateDefaultValue(text) : text);
+  return isAny ? CreateDefaultValue(text) : text;
+}
+
+void SetFromText(IVariable& variable, const String& text) {
+  variable.SetAsVariant(ReadValueFor(variable, text));
 }
 
 std::atomic<unsigned>& KindChanges() {

@@ -12,7 +12,8 @@ namespace Lumra {
 /// What the text of a default stands for: a Boolean if it reads as one, a number if that is written
 /// so too. "1.10" and "07" stay texts, since a version must come out as it went in.
 Variant CreateDefaultValue(const String& text);
-/// Gives the variable the value that it would have if the text were its default.
+/// The value that the variable would have if the text were its default.
+Variant ReadValueFor(const IVariable& variable, const String& text);
 void SetFromText(IVariable& variable, const String& text);
 /// How often a variable has become a macro or a password, or ceased to be one. Until that changes,
 /// namespaces need not look for theirs again.

@@ -273,8 +273,6 @@ static Variant ToType(const String& text, TKWSetVariableForceType type) {
     return Exception(u"'" + text + u"' is not a valid " + String(kind) + u" value");
   };
   switch (type) {
-    case ftDefault:
-      return CreateDefaultValue(text);
     case ftInteger:
       if (const auto number = TextToNumber<int>(text)) return *number;
       throw fail();
@@ -293,7 +291,8 @@ static Variant ToType(const String& text, TKWSetVariableForceType type) {
 
 Variant TSetVariableAction::ToValue(const String& text) const {
   if (IsPassword()) KeepHidden(text);  // whatever the type of the variable
-  return ToType(text, FForceType);
+  if (FForceType != ftDefault) return ToType(text, FForceType);
+  return ReadValueFor(*GetVariableNameSpace()->ResolveVariable(FVariableName), text);
 }
 
 }  // namespace Lumra

@@ -43,6 +43,12 @@ TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
     LogOf(Set(u"newvalue = \"" + String(text) + u"\"; "));
     EXPECT_EQ(value().AsText(), text);
   }
+  // And a text stays as it is where the variable is for texts.
+  for (const auto type : {TVariableType::btString, TVariableType::btPassword}) {
+    Defined.push_back({u"TEXT", type});
+    LogOf(u"action.variable.set; begin; variablename = TEXT; newvalue = FALSE; end; ");
+    EXPECT_EQ(GetValue(u"TEXT"), u"FALSE");
+  }
   EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
             u"E 'x' is not a valid integer value");
   const auto log =
