@@ -400,6 +400,16 @@ static void LoadProject(IKWApplicationInstance& application, const String& fileN
   }
 }
 
+/// Makes a "Name=Value" of each name alone.
+static void TakeFromEnvironment(std::vector<String>& settings) {
+  for (String& setting : settings) {
+    if (setting.find(u'=') != setting.npos) continue;
+    const auto value = Environment::GetInAnyCase(setting);
+    if (!value) throw Exception(Format(u"The environment has no variable \"%s\"", setting));
+    setting += u'=' + *value;
+  }
+}
+
 /// Each setting is "Name=Value". No message tells the value, which may be a password.
 static void ResetVariables(IKWApplicationInstance& application,
                            const std::vector<String>& settings) {
@@ -414,12 +424,10 @@ static void ResetVariables(IKWApplicationInstance& application,
     const StringView name = setting.substr(0, end);
     const auto variable = application.GetVariableNameSpace()->GetVariable(name);
     if (!variable) throw Exception(Format(u"The project has no variable \"%s\"", name));
-    const auto value =
-        end == setting.npos ? Environment::GetInAnyCase(name) : String(setting.substr(end + 1));
-    if (!value) throw Exception(Format(u"The environment has no variable \"%s\"", name));
-    values.push_back({variable, *value, variable->GetDefaultValue(), variable->GetIsPersistent()});
+    const String value(setting.substr(end + 1));
+    values.push_back({variable, value, variable->GetDefaultValue(), variable->GetIsPersistent()});
     // Other variables may refer to it. What looks like a reference in the value itself is none.
-    variable->SetDefaultValue(FastReplace(FastReplace(*value, u"%", u"%%"), u"$(", u"$$("));
+    variable->SetDefaultValue(FastReplace(FastReplace(value, u"%", u"%%"), u"$(", u"$$("));
     variable->SetIsPersistent(false);  // else it would get what it has kept from the last run
     variable->SetIsMacro(false);       // else it would go on to expand its own default
   }
@@ -526,6 +534,7 @@ static int RunHost(int count, char** values) {
     const auto getPath = [&](const String& name) {
       return FromSystem((startFolder / ToSystem(name)).native());
     };
+    TakeFromEnvironment(arguments.Values);  // else the last log would be lost for a mistyped name
     for (String& log : arguments.Logs) EmptyOldLog(log = getPath(log));
     const String file = getPath(arguments.File);
     LoadPackages(file);
