@@ -51,7 +51,7 @@ String TKWPropertySetSaveAction::GetTextForOthers(IPropertySet& set, const Strin
   const String text = GetKeptText(set, name);
   // What begins like the mark would be taken for one.
   if (!ShowsPassword(text) && !TCryptoUtils::HasMark(text)) return text;
-  LogInfo(u"Property " + name + u" shows a secret and is encrypted: only a load can read it");
+  LogWarning(u"Property " + name + u" shows a secret and is encrypted: only a load can read it");
   return TCryptoUtils::EncryptWithMark(Cipher, text);
 }
 

@@ -101,7 +101,7 @@ TEST_F(PropertySetActions, SaveNoSecretInTheClear) {
                       Do(save, settings) + Do(u"setvalues", Choose(u"CompanyName", u"x")) +
                       Do(load, settings) +
                       Do(u"tovariable", u"chosenproperties = CompanyName; kwvariable = V; ")),
-                testing::Contains(u"I Property CompanyName shows a secret and is encrypted: only a "
+                testing::Contains(u"W Property CompanyName shows a secret and is encrypted: only a "
                                   u"load can read it"));
     EXPECT_EQ(GetValue(u"V"), u"by tiptoe-7");
   }
