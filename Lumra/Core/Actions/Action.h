@@ -191,6 +191,7 @@ class TKWAction : public TActionNode {
   Ref<IVariableNameSpace> GetVariableNameSpace() const override;
   Variant GetVariableValue(StringView name) const override;
   bool IsVariableDefined(StringView name) const override;
+  bool IsPasswordVariable(StringView name) const;
   String GetVariableAsString(StringView name) const override;
   String GetVariableDefaultValue(StringView name) const override;
   void SetVariable(const String& name, Variant value) override;

@@ -11,10 +11,11 @@
 namespace Lumra {
 
 void TActionLog::Send(String text, TStatusTag tag) {
+  const bool isFailure = tag == TStatusTag::Error;  // whatever monitors and scripts make of it
   if (!IsWanted(text, tag)) return;
-  if (FAction.GetSuppressStatusMessages()) return Keep(std::move(text), tag);
+  if (FAction.GetSuppressStatusMessages()) return Keep(std::move(text), tag, isFailure);
   const auto script = FAction.FindScriptWithText(u"OnStatusMessage");
-  if (!script) return Keep(std::move(text), tag);
+  if (!script) return Keep(std::move(text), tag, isFailure);
 
   TStatusScript& state = GetStatusScript();
   if (state.Thread == std::this_thread::get_id()) {
@@ -36,18 +37,20 @@ void TActionLog::Send(String text, TStatusTag tag) {
     state.Thread = std::thread::id();
   }
   // Who ends an action ends its scripts too, and lets none begin.
-  if (failure && (FAction.IsStopSignalled() || FAction.GetTerminated())) return Keep(text, tag);
+  if (failure && (FAction.IsStopSignalled() || FAction.GetTerminated())) {
+    return Keep(text, tag, isFailure);
+  }
   for (const auto& [nestedText, nestedTag] : logged) Post(nestedText, nestedTag);
-  if (!failure) return Keep(message->GetMessageText(), message->GetStatusTag());
+  if (!failure) return Keep(message->GetMessageText(), message->GetStatusTag(), isFailure);
   if (FAction.GetActionStatus() == TKWActionStatus::bsRunning) throw EActionScriptFailed(*failure);
   // The runner logs around the work, where a failure would end the run.
-  Keep(text, tag);
+  Keep(text, tag, isFailure);
   SendFailure(*failure);
 }
 
 void TActionLog::SendFailure(String text) {
   TStatusTag tag = TStatusTag::Error;
-  if (IsWanted(text, tag)) Keep(text, tag);
+  if (IsWanted(text, tag)) Keep(text, tag, true);
 }
 
 bool TActionLog::IsWanted(String& text, TStatusTag& tag) {
@@ -78,16 +81,18 @@ TActionLog::TStatusScript& TActionLog::GetStatusScript() {
   return GetDetails().StatusScript;
 }
 
-void TActionLog::Keep(String text, TStatusTag tag) {
-  if (const auto former = KeepText(text)) {
+void TActionLog::Keep(String text, TStatusTag tag, bool isFailure) {
+  if (const auto former = KeepText(text, isFailure)) {
     KeepLineHiddenFor(FAction.GetVariableNameSpace(), FAction.GetLogToVariable(), *former == 0,
                       text);
   }
   if (!FAction.GetSuppressStatusMessages()) Post(std::move(text), tag);
 }
 
-/// Gives the length of what was kept before.
-std::optional<size_t> TActionLog::KeepText(const String& text) {
+/// Gives the length of what was kept before. A failure is no part of a password: others fail with
+/// the same words, which would be hidden there.
+std::optional<size_t> TActionLog::KeepText(const String& text, bool isFailure) {
+  if (isFailure && FAction.IsPasswordVariable(FAction.GetLogToVariable())) return std::nullopt;
   const std::lock_guard lock(FLock);
   if (!FDetails || !FDetails->Text) return std::nullopt;
   const size_t former = FDetails->Text->size();
@@ -157,9 +162,9 @@ void TActionLog::Begin(bool keepsText) {
   details.Text = keepsText ? std::optional<String>(u"") : std::nullopt;
 }
 
-std::optional<String> TActionLog::TakeText() {
+std::optional<String> TActionLog::ReplaceText(std::optional<String> text) {
   const std::lock_guard lock(FLock);
-  return FDetails ? std::exchange(FDetails->Text, std::nullopt) : std::nullopt;
+  return FDetails ? std::exchange(FDetails->Text, std::move(text)) : std::nullopt;
 }
 
 void TActionLog::ResetErrors() {

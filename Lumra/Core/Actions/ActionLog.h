@@ -31,9 +31,9 @@ class TActionLog {
   void EndGroup(std::optional<TStatusTag> given);
   bool IsInGroup() const;
 
-  /// Before the action works. The text is what was logged meanwhile.
+  /// Before the action works. The text is what was logged meanwhile, if that is kept.
   void Begin(bool keepsText);
-  std::optional<String> TakeText();
+  std::optional<String> ReplaceText(std::optional<String> text);
   void ResetErrors();
   void ResetAll();
   /// What failed in a run that the action has started, in place of its own errors. An empty text
@@ -57,8 +57,8 @@ class TActionLog {
 
   bool IsWanted(String& text, TStatusTag& tag);
   TStatusScript& GetStatusScript();
-  void Keep(String text, TStatusTag tag);
-  std::optional<size_t> KeepText(const String& text);
+  void Keep(String text, TStatusTag tag, bool isFailure);
+  std::optional<size_t> KeepText(const String& text, bool isFailure);
   void Post(String text, TStatusTag tag);
 
   /// What few actions have: errors, a text that is kept, groups.

@@ -38,6 +38,11 @@ String TKWAction::GetVariableAsString(StringView name) const {
 
 bool TKWAction::IsVariableDefined(StringView name) const { return bool(FindVariable(*this, name)); }
 
+bool TKWAction::IsPasswordVariable(StringView name) const {
+  const auto variable = FindVariable(*this, name);
+  return variable && variable->GetVariableType() == TVariableType::btPassword;
+}
+
 String TKWAction::GetVariableDefaultValue(StringView name) const {
   const auto variable = FindVariable(*this, name);
   return variable ? variable->GetDefaultValue() : String();

@@ -326,7 +326,7 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   // After a stop no script tells of the program, which may have ended well.
   if (usual && IsStopSignalled()) return false;
   const String& variable = context.OutputVariable;
-  if (GetVariableNameSpace()->GetVariableType(variable) == TVariableType::btPassword) {
+  if (IsPasswordVariable(variable)) {
     LogError(u"Its output is hidden, since it was for the password variable " + variable +
              u". Run the program by hand to see why it has failed.");
   }

@@ -21,10 +21,7 @@ String GetReferredName(StringView text) {
   return {};
 }
 
-bool TWriteVariableAction::IsSecret() const {
-  const auto variables = GetVariableNameSpace();
-  return variables && variables->GetVariableType(FVariableName) == TVariableType::btPassword;
-}
+bool TWriteVariableAction::IsSecret() const { return IsPasswordVariable(FVariableName); }
 
 bool TWriteVariableAction::IsStoredInClear() const {
   return !IsSecret() || !GetReferredName(FNewValue).empty();
