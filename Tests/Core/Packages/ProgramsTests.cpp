@@ -73,11 +73,11 @@ TEST_F(Programs, GetWhatOthersHavePrintedAsItIs) {
 
 /// The log must not tell what only becomes a password by getting into its variable.
 TEST_F(Programs, MayFetchPasswords) {
-  const auto log = [&](StringView settings) {
+  const auto log = [&](StringView settings, const String& program = u"echo") {
     Open(
         u"programs.run\nbegin\nactiontypeid = \"{5B0F7C1E-7C5B-4B7E-9C39-0E4D8B1A6F21}\"\n"
-        u"as.program = echo\n" +
-        String(settings) + u"\nend");
+        u"as.program = " +
+        program + u"\n" + String(settings) + u"\nend");
     Loaded->GetVariableNameSpace()->ResolveVariable(u"V")->SetVariableType(
         TVariableType::btPassword);
     return Run();
@@ -92,6 +92,13 @@ TEST_F(Programs, MayFetchPasswords) {
           u"variablename = V\nend"),
       Contains(u"I key *****"));
   EXPECT_EQ(GetOutput(), u"fetched3");
+  // A shell that tells of each command does so before it prints what that gives.
+  const auto lines =
+      log(u"as.arguments = \"-c\" +\n\"echo 'key fetched4' >&2; sleep 0.1; "
+          u"echo fetched4\"\nas.outputvariable = V",
+          u"sh");
+  EXPECT_THAT(lines, Contains(u"W key *****"));
+  EXPECT_EQ(GetOutput(), u"fetched4");
   EXPECT_THAT(log(u"as.arguments = denied\nas.exitcodes = 1\nas.outputvariable = V"),
               Contains(u"E Its output is hidden, since it was for the password variable V. Run the "
                        u"program by hand to see why it has failed."));

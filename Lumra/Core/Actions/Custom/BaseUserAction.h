@@ -179,8 +179,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   // While a program runs.
   TCustomActionContext* FProgramContext = nullptr;
   const TCustomProgram* FProgram = nullptr;
-  String* FOutput = nullptr;    // for a variable
-  Ref<TStringList> FCollected;  // until the program ends
+  String* FOutput = nullptr;                   // for a variable
+  Ref<TStringList> FCollected;                 // until the program ends
+  std::vector<String>* FLateErrors = nullptr;  // which a password must precede
 };
 
 }  // namespace Lumra

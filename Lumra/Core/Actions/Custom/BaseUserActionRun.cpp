@@ -158,11 +158,14 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
   FProgram = &program;
   FOutput = &output;
   FCollected = New<TStringList>();
+  std::vector<String> lateErrors;
+  if (IsPasswordVariable(variable)) FLateErrors = &lateErrors;
   const TAtExit end([&] {
     FProgramContext = nullptr;
     FProgram = nullptr;
     FOutput = nullptr;
     FCollected = nullptr;
+    FLateErrors = nullptr;
   });
   const auto process = TProcess::NewProcess();
   const bool isMixed = program.RedirectStdOut && program.RedirectStdErr && !program.LiveCapture;
@@ -178,6 +181,8 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
                       program.RedirectStdErr ? TOutputKind::Both : TOutputKind::Output);
     }
   }
+  FLateErrors = nullptr;
+  for (const String& text : lateErrors) AddLines(text, TOutputKind::Errors);
   if (!variable.empty()) {
     output.resize(output.find_last_not_of(u'\n') + 1);
     SetVariable(variable, std::move(output));
@@ -198,6 +203,12 @@ void TKWBaseUserAction::KeepOutput(StringView line) {
 void TKWBaseUserAction::AddLines(const String& text, TOutputKind kind) {
   const bool isOutput = kind == TOutputKind::Output;
   const bool isWanted = isOutput ? FProgram->RedirectStdOut : FProgram->RedirectStdErr;
+  const bool isLoggedAtOnce = !isWanted || FProgram->LiveCapture;
+  if (!isOutput && isLoggedAtOnce && FLateErrors) {
+    // With "set -x" a shell shows a password before it prints that, and only then is it known.
+    FLateErrors->push_back(text);
+    return;
+  }
   for (const StringView line : SplitStr(text)) {
     if (!isWanted) {
       LogInfo(String(line));  // and not past the log, which hides secrets
