@@ -34,7 +34,8 @@ static void Remove(auto& map, StringView name) {
 
 void TKWProjectInfo::SetProjectFilename(const String& fileName) {
   const std::lock_guard lock(FLock);
-  if (fileName != FProjectFilename) FSaved.reset();
+  // The formats of a project share the file.
+  if (ChangeFileExt(fileName, {}) != ChangeFileExt(FProjectFilename, {})) FSaved.reset();
   FProjectFilename = fileName;
   if (FDebuggingInfo) FDebuggingInfo->SetProjectFilename(fileName);
 }
@@ -140,13 +141,14 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
     if (!variable->GetIsPersistent() || variable->GetIsMacro()) continue;
     const String name = variable->GetName();
     // A project that is included sees variables of the other one, which keeps them itself.
-    if (variable->GetIsProxy() || !variable->GetHasValue()) {
-      const auto kept = former.find(name);
-      if (kept == former.end()) continue;
+    const bool hasOwnValue = !variable->GetIsProxy() && variable->GetHasValue();
+    const auto kept = former.find(name);
+    if (kept != former.end() && (!hasOwnValue || IsAsKnown(*variable))) {
       const bool isOpen = variable->GetIsPassword() && !HasMark(kept->second);
       values[name] = isOpen ? Encrypt(algorithm, Decrypt(algorithm, kept->second)) : kept->second;
-    } else if (variable->CanConvertToString()) {
+    } else if (hasOwnValue && variable->CanConvertToString()) {
       values[name] = GetKeptText(algorithm, *variable);
+      SetKnown(*variable);
     }
   }
   const std::lock_guard lock(FLock);
@@ -167,6 +169,7 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
   if (kept == values.end()) {
     if (!variable.GetHasValue() || !variable.CanConvertToString()) return false;
     const String first = GetKeptText(algorithm, variable);
+    SetKnown(variable);
     const std::lock_guard lock(FLock);
     FFirstValues[name] = first;
     return false;
@@ -179,16 +182,28 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
     SetFromText(variable, text);
     isTaken = true;
   });
-  if (!isTaken) variable.SetHasValue(false);  // so what is kept stays until it has another
+  if (isTaken) {
+    SetKnown(variable);
+  } else {
+    variable.SetHasValue(false);  // so what is kept stays until it has another
+    const std::lock_guard lock(FLock);
+    Remove(FKnownValues, name);
+  }
   return isTaken;
 }
 
-std::optional<String> TKWProjectInfo::FindKnownValue(StringView name) const {
+void TKWProjectInfo::SetKnown(IVariable& variable) {
+  const String name = variable.GetName(), text = GetPersistentText(variable);
   const std::lock_guard lock(FLock);
-  for (const auto& values : {&FMemory.Variables, &FFirstValues}) {
-    if (const auto found = values->find(name); found != values->end()) return found->second;
-  }
-  return std::nullopt;
+  FKnownValues[name] = text;
+}
+
+bool TKWProjectInfo::IsAsKnown(IVariable& variable) const {
+  if (!variable.CanConvertToString()) return false;
+  const String name = variable.GetName(), text = GetPersistentText(variable);
+  const std::lock_guard lock(FLock);
+  const auto known = FKnownValues.find(name);
+  return known != FKnownValues.end() && known->second == text;
 }
 
 void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVariable& variable,
@@ -198,9 +213,8 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   TFileMutex mutex;
   mutex.Acquire(fileName);
   // Who starts a run may have given it another value, which does not count as one to be kept.
-  const auto known = FindKnownValue(name);
-  const bool isUnchanged =
-      known ? known == GetKeptText(algorithm, variable) : !variable.GetHasValue();
+  const bool isUnchanged = IsAsKnown(variable) || (!variable.GetHasValue() &&
+                                                   !Get(&TProjectMemory::Variables).contains(name));
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
   const auto getNumber = [&] {
@@ -209,6 +223,7 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   const auto former = getNumber();
   change();
   SetPersistentVariableValue(name, GetKeptText(algorithm, variable));
+  SetKnown(variable);
   Save();
   const auto number = getNumber();
   const std::lock_guard lock(FLock);

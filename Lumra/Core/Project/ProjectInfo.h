@@ -83,8 +83,9 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
                      const IVariableNameSpace& variables);
   /// What has not changed here since becomes what others have written into the file.
   void Refresh(const String& fileName);
-  /// What the file should have of the variable if nobody has changed it since the last reset.
-  std::optional<String> FindKnownValue(StringView name) const;
+  void SetKnown(IVariable& variable);
+  /// Whether nobody has changed it here, so that what others have counted holds.
+  bool IsAsKnown(IVariable& variable) const;
 
   mutable std::mutex FLock;  // of all that follows: several branches of a run may use it
   String FProjectFilename;
@@ -96,6 +97,9 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   std::optional<TProjectMemory> FSaved;
   /// With which variables began that nothing was kept of.
   TNameMap<String> FFirstValues;
+  /// What the variables themselves had when they were last loaded or kept here. What is remembered
+  /// may be newer, as others write it too.
+  TNameMap<String> FKnownValues;
   /// The variables that were saved at once since the last refresh, and whether they were counted
   /// up.
   TNameMap<bool> FCounted;

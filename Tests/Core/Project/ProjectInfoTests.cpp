@@ -201,6 +201,51 @@ TEST_F(ProjectInfo, NeverGivesANumberTwice) {
   EXPECT_EQ(*numbers.rbegin(), Builds * Counts);
 }
 
+TEST_F(ProjectInfo, LeavesWhatOthersCountHoweverOftenItSaves) {
+  struct THost {
+    explicit THost(Ref<TKWProjectInfo> info) : Info(std::move(info)) {
+      Info->Load(false);
+      for (const auto& variable : {Build, Own}) {
+        variable->SetAsVariant(0);
+        Info->LoadPersistentVariable(TCryptoAlgorithm::Blowfish, *variable);
+      }
+    }
+    void Count(IVariable& variable) const {
+      Info->ChangePersistentVariable(TCryptoAlgorithm::Blowfish, variable, [&] {
+        variable.SetAsVariant(variable.GetAsVariant().AsInteger() + 1);
+      });
+    }
+    Ref<TKWProjectInfo> Info;
+    Ref<TKWProject> Project = New<TKWProject>();
+    Ref<IVariable> Build = Project->GetVariables()->AddVariable(
+        {.Name = u"Build", .Type = btInteger, .IsPersistent = true});
+    Ref<IVariable> Own = Project->GetVariables()->AddVariable(
+        {.Name = u"Own", .Type = btInteger, .IsPersistent = true});
+  };
+  const THost server(NewInfo());
+  server.Count(*server.Build);
+  const THost editor(NewInfo());
+  for (int i = 0; i < 4; ++i) server.Count(*server.Build);
+  const auto save = [&] {
+    editor.Info->SavePersistentVariables(TCryptoAlgorithm::Blowfish,
+                                         *editor.Project->GetVariables());
+    const auto saved = SaveAndLoad(*editor.Info);
+    return saved->GetPersistentVariableValue(u"Build") + u" " +
+           saved->GetPersistentVariableValue(u"Own");
+  };
+  EXPECT_EQ(save(), u"5 0");
+  EXPECT_EQ(save(), u"5 0");
+  editor.Count(*editor.Own);
+  EXPECT_EQ(save(), u"5 1");
+  server.Count(*server.Build);
+  editor.Info->SetProjectFilename(PathOf(u".kwx8"));  // which has the same file
+  EXPECT_EQ(save(), u"6 1");
+  editor.Count(*editor.Build);
+  EXPECT_EQ(save(), u"7 1");
+  editor.Build->SetAsVariant(1);
+  EXPECT_EQ(save(), u"1 1");
+}
+
 /// As steps that clean a checkout do.
 TEST_F(ProjectInfo, KeepsANumberThatAStepTakesFromTheFile) {
   const auto project = New<TKWProject>();
