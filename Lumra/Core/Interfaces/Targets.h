@@ -116,6 +116,8 @@ class ITargetCollection : public virtual ISerializable {
   virtual Ref<ITarget> GetListByName(StringView name) const = 0;
   virtual Ref<ITarget> GetListByTargetID(StringView id) const = 0;
   virtual Ref<ITarget> GetStartActionList() const = 0;
+  /// Whether it is the empty "Default" of each new project, and a file has brought only others.
+  virtual bool IsStandIn(const ITarget& target) const = 0;
 
   virtual Ref<ITarget> AddNewActionList(const String& name) = 0;
   /// A copy of a target that is there gets an id of its own, and "Copy_of_" before its name.

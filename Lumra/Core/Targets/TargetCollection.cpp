@@ -101,6 +101,12 @@ Ref<ITarget> TTargetCollection::GetListByTargetID(StringView id) const {
 
 Ref<ITarget> TTargetCollection::GetStartActionList() const { return GetListByName(StartName); }
 
+bool TTargetCollection::IsStandIn(const ITarget& target) const {
+  const bool isEmpty = !target.HasActions() && target.GetDependencies()->GetCount() == 0;
+  const std::lock_guard lock(FLock);
+  return isEmpty && FList.size() > 1 && FFirst.Data().Get() == &target;
+}
+
 Ref<ITarget> TTargetCollection::AddNewActionList(const String& name) {
   if (GetListByName(name)) throw Exception(u"Target : [" + name + u"] already exists");
   const auto target = New<TTarget>();
@@ -154,7 +160,10 @@ void TTargetCollection::Swap(int index, int other) {
 
 void TTargetCollection::Reset() {
   Clear();
-  AddNewActionList(String(StartName))->SetIsMain(true);
+  const auto first = AddNewActionList(String(StartName));
+  first->SetIsMain(true);
+  const std::lock_guard lock(FLock);
+  FFirst = TWeakReference(first);
 }
 
 void TTargetCollection::SetProject(const Ref<IKWProject>& project) {

@@ -23,6 +23,7 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
   Ref<ITarget> GetListByName(StringView name) const override;
   Ref<ITarget> GetListByTargetID(StringView id) const override;
   Ref<ITarget> GetStartActionList() const override;
+  bool IsStandIn(const ITarget& target) const override;
 
   Ref<ITarget> AddNewActionList(const String& name) override;
   void Add(const Ref<ITarget>& target) override;
@@ -54,6 +55,7 @@ class TTargetCollection : public TSerializableObject, public virtual ITargetColl
 
   mutable std::mutex FLock;
   std::vector<TEntry> FList;
+  TWeakReference<ITarget> FFirst;  // with which the project began
   TWeakReference<IKWProject> FProject;
 };
 

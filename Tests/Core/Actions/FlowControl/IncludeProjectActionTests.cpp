@@ -202,6 +202,30 @@ TEST_F(IncludedProjects, EndWithoutTheOthers) {
   }
 }
 
+TEST_F(IncludedProjects, DoNotPassForGoodWithoutTheTarget) {
+  TFileWriter::SaveToFile(
+      GetPath(u"B.kwp8"),
+      u"project\nbegin\ntarget\nbegin\nname = Build\nend\ntarget\nbegin\nname = Test\nend\nend\n",
+      false, TEncoding::UTF8);
+  for (const String name : {u"", u"Default", u"Tset"}) {
+    Write(u"A.kwp8", {}, Include(u"B.kwp8", u"runactionlist = \"" + name + u"\"; "));
+    EXPECT_THAT(LogOf(u"A.kwp8"), ElementsAre(u"E Target [" + (name.empty() ? u"Default" : name) +
+                                              u"] not found in project. It has: Build, Test"));
+    EXPECT_FALSE(Runner->GetRunResult());
+  }
+}
+
+TEST_F(IncludedProjects, DoNotRunForAValueThatCannotComeBack) {
+  Write(u"B.kwp8", {u"Result"}, Say(u"B"));
+  Write(u"A.kwp8", {u"R"},
+        Include(u"B.kwp8",
+                u"sharehostvariablenamespace = false; " + Parameter(u"Result", u"", u"R")));
+  EXPECT_THAT(LogOf(u"A.kwp8"),
+              ElementsAre(u"E Only parameters of the target come back, and [Result] is none of "
+                          u"[Default]"));
+  EXPECT_FALSE(Runner->GetRunResult());
+}
+
 TEST_F(IncludedProjects, CannotIncludeThemselves) {
   std::filesystem::create_symlink("A.kwp8", ToUtf8(GetPath(u"Link.kwp8")));
   Write(u"A.kwp8", {}, Include(u"Link.kwp8"));
