@@ -69,6 +69,9 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                       target->GetListName()),
                TStatusTag::Warning);
   }
+  if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
+    Log(Format(u"Target [%s] has no runnable actions", target->GetListName()), TStatusTag::Warning);
+  }
   bool hasSucceeded = false;
   const TAtExit forget([&] {
     if (!hasSucceeded) FCall.DependencyChain->Forget(id);

@@ -119,6 +119,10 @@ bool TTargetRunner::DoAfterScript(TStep& step, bool& goesOn) {
     const auto isOK = ReadBoolean(action, *actionResult);
     const auto mustContinue = ReadBoolean(action, *continues);
     if (isOK && mustContinue) {
+      const bool mustFail = step.ExecutedOK && !*isOK && !*mustContinue;
+      if (mustFail && GetFailure(action).Errors.empty()) {
+        action.LogError(u"The AfterAction script has set ActionResult to false");
+      }
       // Who makes a success of a failure need not say that the target goes on.
       goesOn = *mustContinue || (*isOK && !step.ExecutedOK);
       step.ExecutedOK = *isOK;

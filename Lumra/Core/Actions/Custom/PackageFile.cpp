@@ -121,7 +121,11 @@ class TElement {
     if (FIsWriting) {
       FNode.SetAttribute(name, ToText(value));
     } else if (FNode.HasAttribute(name)) {
-      value = ToEnum<E>(FNode.GetAttribute(name));
+      try {
+        value = ToEnum<E>(FNode.GetAttribute(name));
+      } catch (const EActionPackage& error) {
+        throw EActionPackage(Format(u"%s in line %d", error.GetMessage(), FNode.GetLine()));
+      }
     }
   }
   /// A child with nothing but the text.

@@ -44,7 +44,8 @@ void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
       .QuickHelpFilename = u"IfThenAction.html",
       .HelpTopicID = 2900,
       .HiddenProperties = {u"LHSStorageString", u"RHSStorageString", u"OperatorsStorageString"},
-      .PropertyHelp = {u"OperatorsStorageString=" + JoinOperators()}};
+      .PropertyHelp = {u"OperatorsStorageString=" + JoinOperators() +
+                       u". Two numbers are compared as such: 1.10 = 1.1"}};
   info.Published(u"OperatorsStorageString", &T::GetOperatorsStorageString,
                  &T::SetOperatorsStorageString);
   info.Published(u"LHSStorageString", &T::GetLHSStorageString, &T::SetLHSStorageString);

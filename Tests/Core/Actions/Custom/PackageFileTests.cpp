@@ -111,7 +111,7 @@ TEST_F(PackageFile, ReadsOldAndRefusesWrongOnes) {
        u"EActionPackage: Invalid Action Package Version: 81"},
       {packageOf(u"name='x' kwversion='abc'"), u""},
       {packageOf(u"name='x'", u"<action type='Foo'/>"),
-       u"EActionPackage: Unknown KWUserActionType : Foo"},
+       u"EActionPackage: Unknown KWUserActionType : Foo in line 1"},
       {packageOf(u"name='x'", u"<AssociatedBPL>a.so</AssociatedBPL>"),
        u"EActionPackage: The text of <AssociatedBPL> in line 1 is not in <![CDATA[...]]>"},
       {packageOf(u"name='x'", u"<options framehelptopic='Foo'/>"),
