@@ -162,8 +162,8 @@ void TKWProjectInfo::Load(bool attemptToUpgrade) {
   const bool isThere = FileExists(fileName);
   if (std::error_code error; !isThere && std::filesystem::is_symlink(RealPath(fileName), error)) {
     throw Exception(u"Error loading project information file (" + fileName +
-                    u"): it is a link that leads nowhere. Is its disk mounted? Builds count anew "
-                    u"once the link is removed.");
+                    u"): it is a link that leads nowhere. Is its disk mounted? To begin a new file "
+                    u"there, write <project/> into it.");
   }
   if (!isThere && !attemptToUpgrade) return;
   TProjectMemory read = isThere ? Read(fileName) : ReadOldFiles(FProjectFilename);
