@@ -12,8 +12,8 @@ namespace Lumra {
 class TKWPipeReader {
  public:
   using TReadProc = std::function<void(const String& line)>;
-  /// A longer one comes in pieces.
-  static constexpr size_t LongestLine = 4 << 20;
+  /// A longer one comes in pieces, else a program that runs wild would take all memory.
+  static constexpr size_t LongestLine = 32 << 20;
 
   TKWPipeReader(TEncoding encoding, TReadProc readProc)
       : FDecoder(encoding, TDecoder::Keep), FReadProc(std::move(readProc)) {}

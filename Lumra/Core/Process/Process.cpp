@@ -44,7 +44,7 @@ class TOutput {
     FLines = 0;
     FLastDelivery = TTime::clock::now();
     FCutSecret = KeepPartsHidden(FCutSecret + FText);
-    if (FIsKilled) KeepLineHidden(FCutSecret);
+    if (FIsKilled || FText.size() >= TKWPipeReader::LongestLine) KeepLineHidden(FCutSecret);
     FCutSecret += LineBreak;
     FDeliver(FText);
     FText.clear();

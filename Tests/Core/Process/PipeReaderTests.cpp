@@ -23,5 +23,14 @@ TEST(PipeReader, MakesLinesOfPieces) {
   }
 }
 
+TEST(PipeReader, KeepsALongLineWhole) {
+  const std::string bytes(5'000'000, 'x');
+  std::vector<size_t> sizes;
+  TKWPipeReader reader(TEncoding::UTF8, [&](const String& line) { sizes.push_back(line.size()); });
+  reader.Read(bytes);
+  reader.Read(bytes + "\n");
+  EXPECT_EQ(sizes, std::vector{2 * bytes.size()});
+}
+
 }  // namespace
 }  // namespace Lumra

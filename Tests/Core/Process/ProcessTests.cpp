@@ -84,7 +84,7 @@ TEST(Process, LosesNoOutput) {
   EXPECT_EQ(lines[199999], u"200000");
   EXPECT_EQ(lines.back(), u"end");
   // A program that never ends its line.
-  constexpr int Size = 10'000'000;
+  constexpr int Size = 40'000'000;
   const auto pieces = OutputOf(Shell(Format(u"head -c %d /dev/zero | tr '\\0' x", Size)));
   size_t length = 0;
   for (const String& piece : pieces) length += piece.size();
