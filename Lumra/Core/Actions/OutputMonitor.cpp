@@ -79,7 +79,8 @@ Ref<IRegularExpression> TKWActionOutputMonitor::GetExpression(IKWAction& action)
   String pattern = action.ExpandExpression(GetMatchString(), true);
   if (FMatchMode != TMonitorMatchMode::mmRegex) {
     pattern = RegEx::Escape(pattern, FMatchMode == TMonitorMatchMode::mmWildcard);
-    if (FWholeWords) pattern = u"\\b" + pattern + u"\\b";
+    // Only where the text begins or ends with a letter can it be a part of a word.
+    if (FWholeWords) pattern = u"(?!\\B\\w)" + pattern + u"(?<!\\w\\B)";
   }
   return RegEx::NewRegularExpression(
       pattern, FCaseSensitive ? RegExOptions() : RegExOptions{RegExOption::IgnoreCase});
