@@ -251,6 +251,7 @@ class TKWAction : public TActionNode {
   void FinishExecution(bool& result);
   void Pause(bool& result);
   void ResetMonitors();
+  void WarnOfIdleMonitors();
   Ref<IKWAction> GetNextOfParent();
   Ref<IKWAction> GetNextRunable(int index) const;
   Ref<IKWAction> Follow(TKWNextAction step);
