@@ -107,7 +107,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   Ref<IKWBuildHistoryItem> FindLastBuild() const;
   String FindNewLogName(const String& projectFileName) const;
   void CheckLogCanMove(const String& projectFileName) const;
-  void MoveLog(const String& projectFileName);
+  void MoveLog(const String& projectFileName, bool isShared);
   void CloseLog();
   void DeleteTemporaryLogFile();
   String GetLogFileName(TProjectLogMode mode);

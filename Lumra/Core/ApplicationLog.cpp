@@ -94,11 +94,12 @@ void TKWApplication::CheckLogCanMove(const String& projectFileName) const {
   FLogFile->CheckSaveAs(fileName);
 }
 
-void TKWApplication::MoveLog(const String& projectFileName) {
+/// A log that another format of the project has must not give way.
+void TKWApplication::MoveLog(const String& projectFileName, bool isShared) {
   const String fileName = FindNewLogName(projectFileName);
   if (fileName.empty()) return;
   FLogReceiver->WaitForExportReady({});
-  FLogFile->SaveAs(fileName, true);
+  isShared&& FileExists(fileName) ? FLogFile->Open(fileName) : FLogFile->SaveAs(fileName, true);
   DeleteTemporaryLogFile();
 }
 

@@ -342,6 +342,16 @@ TEST_F(ApplicationLog, FollowsItsProject) {
   Instance->SaveProject(GetPath(u"my&app.kwp8"), true);  // has the same log
   EXPECT_EQ(GetLogCount(), 1);
 
+  // A project of the same name in another format keeps its builds.
+  Load(Write(u"old.kwp8", Fails));
+  Instance->SaveProject(GetPath(u"my.app.kwx8"), true);
+  EXPECT_EQ(GetLogCount(), 1);
+  Instance->NewProject();
+  Instance->SaveProject(GetPath(u"my.app.kwx8"), true);
+  EXPECT_EQ(GetLogCount(), 1);
+  std::filesystem::remove(RealPath(GetPath(u"my.app.kwx8")));
+  Load(GetPath(u"my.app.kwp8"));
+
   // One that cannot follow leaves the other project as it is.
   const auto other = NewApplicationInstance(true);
   other->NewProject();
