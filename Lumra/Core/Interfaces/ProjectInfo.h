@@ -55,6 +55,9 @@ class IProjectInfo : public virtual IInterface {
   /// Keeps what is saved of variables that are not there.
   virtual void UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                          const IVariableNameSpace& variables) = 0;
+  /// What is kept of the variable gets its new name, with all that others count until the next
+  /// save.
+  virtual void RenamePersistentVariable(const String& name, const String& newName) = 0;
   /// False when nothing is kept of the variable, or nothing that it can take.
   virtual bool LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariable& variable) = 0;
   /// Lets the change begin with the value that others have saved meanwhile, and saves the new one

@@ -32,6 +32,14 @@ static void Remove(auto& map, StringView name) {
   if (found != map.end()) map.erase(found);
 }
 
+void RenameValue(TNameMap<String>& values, const String& name, const String& newName) {
+  const auto found = values.find(name);
+  if (found == values.end() || values.contains(newName)) return;
+  const String value = found->second;
+  values.erase(found);
+  values[newName] = value;
+}
+
 void TKWProjectInfo::SetProjectFilename(const String& fileName) {
   const std::lock_guard lock(FLock);
   // The formats of a project share the file.
@@ -156,6 +164,15 @@ void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm alg
   // and how the run has ended is still to come.
   FModified = FModified || !FCounted.empty() || values != FMemory.Variables;
   FMemory.Variables.swap(values);
+}
+
+void TKWProjectInfo::RenamePersistentVariable(const String& name, const String& newName) {
+  const std::lock_guard lock(FLock);
+  FNewNames.emplace_back(name, newName);
+  for (auto* values : {&FMemory.Variables, &FFirstValues, &FKnownValues}) {
+    RenameValue(*values, name, newName);
+  }
+  if (FSaved) RenameValue(FSaved->Variables, name, newName);
 }
 
 bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariable& variable) {

@@ -20,6 +20,9 @@ struct TProjectMemory {
   bool LastBuildState = true;
 };
 
+/// Does nothing where there is no value, or one of the new name.
+void RenameValue(TNameMap<String>& values, const String& name, const String& newName);
+
 /// Keeps what is remembered of "Demo.kwp8" in "Demo.kwpInf", except for the breakpoints.
 class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo {
  public:
@@ -54,6 +57,7 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
                                const IVariableNameSpace& variables) override;
   void UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                  const IVariableNameSpace& variables) override;
+  void RenamePersistentVariable(const String& name, const String& newName) override;
   bool LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariable& variable) override;
   void ChangePersistentVariable(TCryptoAlgorithm algorithm, IVariable& variable,
                                 const std::function<void()>& change) override;
@@ -100,6 +104,8 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   /// What the variables themselves had when they were last loaded or kept here. What is remembered
   /// may be newer, as others write it too.
   TNameMap<String> FKnownValues;
+  /// The variables that have another name than in the file, with that, in the order of renaming.
+  std::vector<std::pair<String, String>> FNewNames;
   /// The variables that were saved at once since the last refresh, and whether they were counted
   /// up.
   TNameMap<bool> FCounted;

@@ -167,7 +167,7 @@ void TKWProjectInfo::Load(bool attemptToUpgrade) {
   }
   if (!isThere && !attemptToUpgrade) return;
   TProjectMemory read = isThere ? Read(fileName) : ReadOldFiles(FProjectFilename);
-  if (isThere) FSaved = read;
+  FSaved = read;  // of old files too: another host may be about to take them over
   for (const auto part : {&TProjectMemory::Actions, &TProjectMemory::PropertySets}) {
     (read.*part).insert((FMemory.*part).begin(), (FMemory.*part).end());
   }
@@ -187,6 +187,7 @@ void TKWProjectInfo::Save() {
   Write(document.AppendElement(u"project"), FMemory);
   SaveSideFile(document, fileName, u"Error saving project info file : " + fileName + u"\r\n");
   FSaved = FMemory;
+  FNewNames.clear();
   FModified = false;
 }
 
@@ -253,6 +254,7 @@ void TKWProjectInfo::Refresh(const String& fileName) {
   const std::lock_guard lock(FLock);
   if (!FSaved || !FileExists(fileName)) return;
   TProjectMemory present = Read(fileName);
+  for (const auto& [name, newName] : FNewNames) RenameValue(present.Variables, name, newName);
   RestoreNumbers(FCounted, FSaved->Variables, present.Variables);
   for (const auto& [name, value] : FFirstValues) {
     if (FMemory.Variables.contains(name)) FSaved->Variables.try_emplace(name, value);

@@ -76,9 +76,15 @@ void TCustomVariable::SetName(const String& name) {
   if (!nameSpace || nameSpace->GetVariable(GetName()) != self) return Set(&TData::Name, name);
   const auto other = nameSpace->GetVariable(name);
   if (other && other != self) throw Exception(u"There is a variable " + name + u" already.");
-  nameSpace->RemoveVariable(GetName());
+  const String former = GetName();
+  nameSpace->RemoveVariable(former);
   Set(&TData::Name, name);
   nameSpace->AddVariable(self);
+  const auto project =
+      GetVariableScope() == TVariableScope::vtProject ? nameSpace->GetProject() : nullptr;
+  if (const auto info = project ? project->GetProjectInfo() : nullptr) {
+    info->RenamePersistentVariable(former, name);
+  }
 }
 
 void TCustomVariable::SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) {

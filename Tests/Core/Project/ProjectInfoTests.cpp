@@ -244,6 +244,13 @@ TEST_F(ProjectInfo, LeavesWhatOthersCountHoweverOftenItSaves) {
   EXPECT_EQ(save(), u"7 1");
   editor.Build->SetAsVariant(1);
   EXPECT_EQ(save(), u"1 1");
+  editor.Info->RenamePersistentVariable(u"Build", u"Number");
+  editor.Build->SetName(u"Number");
+  server.Info->Refresh();
+  server.Info->LoadPersistentVariable(TCryptoAlgorithm::Blowfish, *server.Build);
+  server.Count(*server.Build);
+  EXPECT_EQ(save(), u" 1");
+  EXPECT_EQ(editor.Info->GetPersistentVariableValue(u"Number"), u"2");
 }
 
 /// As steps that clean a checkout do.
@@ -437,6 +444,17 @@ TEST_F(ProjectInfo, TakesOverTheFilesOfOldVersions) {
   EXPECT_TRUE(info->LoadPersistentVariable(TCryptoAlgorithm::Blowfish, *other));
   EXPECT_EQ(build->GetAsString(), u"7");
   EXPECT_EQ(other->GetAsString(), u"a<");
+  // Two hosts may do so at the same time.
+  const auto second = NewInfo();
+  second->Load(true);
+  for (const auto& each : {info, second}) {
+    build->SetAsVariant(0);
+    each->LoadPersistentVariable(TCryptoAlgorithm::Blowfish, *build);
+    each->ChangePersistentVariable(TCryptoAlgorithm::Blowfish, *build, [&] {
+      build->SetAsVariant(build->GetAsVariant().AsInteger() + 1);
+    });
+  }
+  EXPECT_EQ(build->GetAsString(), u"9");
 }
 
 TEST_F(ProjectInfo, HasBreakpointsInAFileOfTheirOwn) {
