@@ -257,6 +257,12 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   }
   wrong->SetAsString(u"right");
   EXPECT_EQ(wrong->GetAsString(), u"right");
+
+  for (const StringView text : {u"100% done", u"50%", u"%Y%m%d", u"%Y-%m-%d"}) {
+    wrong->SetDefaultValue(String(text));
+    Local->ResetVariables(*New<TVariableAntiRecursion>(), false, true, {}, {});
+    EXPECT_EQ(wrong->GetAsString(), text) << "has signs that are meant as such";
+  }
 }
 
 TEST_F(Namespace, ReadsMacrosAfterAChangeOnlyForThoseWhoAreConcerned) {
