@@ -306,10 +306,12 @@ TEST_F(ScriptBasedAction, LetsNoOutputPassTheLog) {
 }
 
 TEST_F(ScriptBasedAction, EndsItsScriptWhenItIsTerminated) {
-  Load(u"Standard Action", {{u"OnExecute", u"while (true);"}});
+  Load(u"Standard Action", {{u"OnExecute", u"Context.SetVariable('V', 'at work'); while (true);"}});
   Open(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\nend");
   Runner->Run();
-  PumpUntil([&] { return Runner->GetState().CanTerminateAction; });
+  // Before that it would not begin.
+  PumpUntil(
+      [&] { return !Loaded->GetVariableNameSpace()->GetVariableValue(u"V").AsText().empty(); });
   Runner->TerminateAction();
   PumpUntilCompleted();
   EXPECT_EQ(GetStatus(), bsError);
