@@ -69,15 +69,15 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
                       target->GetListName()),
                TStatusTag::Warning);
   }
-  if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
-    Log(Format(u"Target [%s] has no runnable actions", target->GetListName()), TStatusTag::Warning);
-  }
   bool hasSucceeded = false;
   const TAtExit forget([&] {
     if (!hasSucceeded) FCall.DependencyChain->Forget(id);
   });
   StepTarget(target, dependency.GetParams().Get(), nullptr);
   hasSucceeded = FState->GetRunResult();
+  if (target->HasActions() || target->GetDependencies()->GetCount() > 0) return;
+  SendTargetMessage(Format(u"Target [%s] has no runnable actions", target->GetListName()),
+                    TStatusTag::Warning);
 }
 
 void TTargetDependencyRunner::StepTarget(Ref<ITarget> target, const ITargetParamValueList* values,

@@ -54,6 +54,9 @@ TEST_F(TargetDependencyRunner, RunsEachOnceInAChainOfCalls) {
   const auto b = Project->GetActionLists()->GetListByName(u"B");
   b->Clear();
   EXPECT_EQ(RunMain().back(), u"I Delay 3ms");  // nothing to do is no failure
+  const auto warning = Find<TCoreTargetStatusMessage>(LastRecords);
+  ASSERT_TRUE(warning);
+  EXPECT_EQ(warning->MessageText, u"Target [B] has no runnable actions");
   Add<TDelay>(b, 1)->SetEnabled(false);
   EXPECT_EQ(RunMain().back(), u"I Delay 3ms");
   Add<TRaise>(b, u"x");
