@@ -45,7 +45,7 @@ void TKWIfThenAction::Describe(TDescription<TKWIfThenAction, TKWAction>& info) {
       .HelpTopicID = 2900,
       .HiddenProperties = {u"LHSStorageString", u"RHSStorageString", u"OperatorsStorageString"},
       .PropertyHelp = {u"OperatorsStorageString=" + JoinOperators() +
-                       u". Two numbers are compared as such: 1.10 = 1.1"}};
+                       u". Two numbers are compared as such: 1.10 is 1.1"}};
   info.Published(u"OperatorsStorageString", &T::GetOperatorsStorageString,
                  &T::SetOperatorsStorageString);
   info.Published(u"LHSStorageString", &T::GetLHSStorageString, &T::SetLHSStorageString);
