@@ -59,6 +59,21 @@ String TextOfBytes(std::string_view bytes) {
   return text;
 }
 
+String FromCodePoint(char32_t letter) {
+  if (letter < 0x10000) return String(1, char16_t(letter));
+  return {char16_t(0xD7C0 + (letter >> 10)), char16_t(0xDC00 + (letter & 0x3FF))};
+}
+
+/// As "\u20ac", or "\U0001f680" in any case: no text has the control signs for which its first
+/// four digits would stand.
+std::optional<char32_t> TakeCodePoint(StringView& text) {
+  StringView rest = text;
+  const auto letter = TakeNumber(rest, u"\\u", 8, 16);
+  if (!letter || *letter < 0x10000 || *letter >= 0x40000) return TakeNumber(text, u"\\u", 4, 16);
+  text = rest;
+  return letter;
+}
+
 /// What stands behind "&", in place of what XML cannot hold.
 String TakeEntity(StringView& text) {
   static constexpr std::pair<StringView, StringView> Names[] = {
@@ -74,8 +89,7 @@ String TakeEntity(StringView& text) {
   const auto letter = end == rest.npos ? std::nullopt : ReadDigits(rest.substr(0, end), base);
   if (!letter) return u"&";
   text = rest.substr(end + 1);
-  if (*letter < 0x10000) return String(1, char16_t(*letter));
-  return {char16_t(0xD7C0 + (*letter >> 10)), char16_t(0xDC00 + (*letter & 0x3FF))};
+  return FromCodePoint(*letter);
 }
 
 /// Takes an escape off a text, or a sign with which one could begin, and gives what it stands for.
@@ -83,9 +97,8 @@ String TakeEscape(StringView& text) {
   std::string bytes;  // a letter may have several
   while (const auto byte = TakeByte(text)) bytes += char(*byte);
   if (!bytes.empty()) return TextOfBytes(bytes);
-  for (const StringView sign : {u"\\u", u"%u"}) {
-    if (const auto letter = TakeNumber(text, sign, 4, 16)) return String(1, char16_t(*letter));
-  }
+  if (const auto letter = TakeCodePoint(text)) return FromCodePoint(*letter);
+  if (const auto letter = TakeNumber(text, u"%u", 4, 16)) return FromCodePoint(*letter);
   if (Take(text, u"&")) return TakeEntity(text);
   if (Take(text, u"%")) {
     while (Take(text, u"25")) continue;
