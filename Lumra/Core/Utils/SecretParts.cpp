@@ -47,6 +47,14 @@ static void AddPasswords(StringView secret, std::vector<String>& parts) {
   }
 }
 
+/// As in "user:password", but not "host:8080" or "C:\file", and in "login user password ...".
+static void AddPasswordOfLogin(StringView secret, std::vector<String>& parts) {
+  static const auto& pattern =
+      *new auto(RegEx::NewRegularExpression(uR"-((?:^[\w.@+\\-]+:(?![\\/]|\d+$)(?=\S+$)|)-"
+                                            uR"-(\blogin\s+\S+\s+password\s+)(\S+))-"));
+  for (const auto& match : pattern->Matches(secret)) parts.push_back(GetGroup(*match, 1));
+}
+
 /// As in "Authorization: Bearer ...", with and without the "Bearer".
 static void AddPartsOfHeader(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
@@ -80,6 +88,7 @@ std::vector<String> GetSecretParts(StringView secret) {
   std::vector<String> parts;
   AddTexts(secret, parts);
   AddPasswords(secret, parts);
+  AddPasswordOfLogin(secret, parts);
   AddPartsOfHeader(secret, parts);
   AddPartsOfAddresses(secret, parts);
   return parts;

@@ -194,6 +194,9 @@ TEST(Passwords, AreHiddenInParts) {
   KeepHidden(u"https://hooks.example.com/services/T0A1/other-Part99");
   KeepHidden(u"Authorization: Bearer bEaReR-88x");
   KeepHidden(u"X-Login: horse battery");
+  KeepHidden(u"ACME\\deployer:Gw8kLq2zR");
+  KeepHidden(u"machine git.example.com\nlogin robot\npassword Hx9mPr3\n");
+  KeepHidden(u"registry:5000");
   const struct {
     const char16_t *Text, *Shown;
   } cases[] = {{u"try Qe7rT2m to the end", u"try ***** to the end"},
@@ -204,6 +207,8 @@ TEST(Passwords, AreHiddenInParts) {
                {u"us-east1 or big-west-wing1", u"***** or *****"},
                {u"app on db.example.com with Wq4!x", u"app on db.example.com with *****"},
                {u"login uRl@Pw7788", u"login *****"},
+               {u"deployer Gw8kLq2zR, robot Hx9mPr3", u"deployer *****, robot *****"},
+               {u"port 5000", u"port 5000"},
                {u"no bearer for bEaReR-88x or horse battery", u"no bearer for ***** or *****"},
                {u"Basic Y2ktYm90OnVSbEBQdzc3ODg=", u"Basic *****g="},
                {u"no \"Authorization\", no \"Authorization: Bearer\"",
@@ -243,6 +248,14 @@ TEST(Passwords, AreHiddenWhateverBecomesOfTheirMarks) {
   for (const char16_t* text : {u"SCHLÜSSEL-GRÖSSE9É", u"Schlu\u0308ssel-Gro\u0308ße9e\u0301",
                                u"Schl?ssel-Gr??e9?", u"Schl\uFFFDssel-Gr\uFFFD\uFFFDe9\uFFFD",
                                u"1xt6Js2N\uFFFDShW2N0wj", u"Schl%FCssel-Gr%F6%DFe9%E9"}) {
+    EXPECT_EQ(HidePasswords(text), u"*****");
+  }
+}
+
+TEST(Passwords, AreHiddenWithLettersBeyondTheFirstPlane) {
+  KeepHidden(u"raket\U0001F680Wolke77");
+  for (const char16_t* text : {u"raket\\U0001f680Wolke77", u"raket\\\\U0001F680Wolke77",
+                               u"raket\\ud83d\\ude80Wolke77", u"raket&#x1F680;Wolke77"}) {
     EXPECT_EQ(HidePasswords(text), u"*****");
   }
 }
