@@ -16,8 +16,13 @@ namespace Lumra {
 /// the stars would tell where they stood.
 String HidePasswords(String text);
 
-/// Whether a text shows a secret that is long enough to stand there by no chance, as a PIN does in
-/// a date. For what others read, where stars would be wrong data.
+// For what others read, where stars would be wrong data. Secrets that may stand there by chance, as
+// a PIN does in a date, don't count.
+
+/// Whether a text has a secret exactly as it is. "(c) Acme 2026" does not show "acme2026".
+bool HoldsPassword(StringView text);
+
+/// Whether a text shows a secret in any spelling.
 bool ShowsPassword(StringView text);
 
 /// A secret is not forgotten while somebody has this.

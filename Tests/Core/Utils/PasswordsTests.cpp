@@ -144,6 +144,29 @@ TEST(Passwords, AreHiddenWhereTheyLookEscaped) {
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
+TEST(Passwords, OfDigitsAreNotSeenInDates) {
+  KeepHidden(u"20261224");
+  EXPECT_EQ(HidePasswords(u"2026-12-24 14:00:11 in /2026/12/24/app"),
+            u"2026-12-24 14:00:11 in /2026/12/24/app");
+  EXPECT_EQ(HidePasswords(u"build 20261224.3, id 2026-1224"), u"build *****.3, id *****");
+}
+
+TEST(Passwords, AreToldFromWhatOthersReadByChance) {
+  for (const char16_t* secret : {u"nova2026", u"Kx7$mQ2", u"471100", u"harvest"})
+    KeepHidden(secret);
+  const struct {
+    const char16_t* Text;
+    bool IsHeld, IsShown;
+  } cases[] = {{u"is nova2026.", true, true},
+               {u"(c) Nova 2026", false, true},
+               {u"with Kx7$mQ2", true, true},
+               {u"4711002 harvesters", false, false}};
+  for (const auto& [text, isHeld, isShown] : cases) {
+    EXPECT_EQ(HoldsPassword(text), isHeld) << ToUtf8(text);
+    EXPECT_EQ(ShowsPassword(text), isShown) << ToUtf8(text);
+  }
+}
+
 /// Few of their letters are the same in each spelling.
 TEST(Passwords, AreHiddenWithManySigns) {
   for (const String secret : {u"Ab3-$%_+/\"x9", u"Pa$$w0rd", u"$%&/()=!"}) {
