@@ -145,6 +145,12 @@ StringView WithoutName(StringView line) {
   return end == line.npos ? line : line.substr(end + 2);
 }
 
+/// Such as "PORT=8080" and "NODE_ENV=production", which many programs print.
+bool IsPublicSetting(StringView line) {
+  const StringView name = line.substr(0, line.find(u'='));
+  return name.size() < line.size() && (name.ends_with(u"PORT") || name.ends_with(u"_ENV"));
+}
+
 /// Secrets with all that is looked for in their place.
 class TSecrets {
  public:
@@ -177,6 +183,7 @@ class TSecrets {
   /// Short ones, such as "---" or "end", stand in any text, but no codes, such as "Zw9xK1".
   void AddLine(StringView line) {
     constexpr size_t ShortestCode = 4;
+    if (IsPublicSetting(line)) return;
     const StringView value = WithoutName(line);
     const bool hasDigit = std::ranges::any_of(value, IsDigit), hasName = value.size() < line.size();
     const bool isCode = hasDigit && value.size() >= ShortestCode && value.find(u' ') == value.npos;

@@ -29,19 +29,25 @@ static bool IsPublic(const String& text) {
 static void AddTexts(StringView secret, std::vector<String>& parts) {
   static const auto& pattern = *new auto(RegEx::NewRegularExpression(
       uR"-("([^"\\]*+(?:\\.[^"\\]*+)*+)"(\s*:)?)-", {RegExOption::SingleLine}));
+  String name;
   for (const auto& match : pattern->Matches(secret)) {
     const String text = GetGroup(*match, 1);
-    if (text.size() < ShortestPart || !GetGroup(*match, 2).empty() || IsPublic(text)) continue;
+    if (!GetGroup(*match, 2).empty()) {
+      name = text;
+      continue;
+    }
+    // Hosts and folders are called by the project.
+    if (text.size() < ShortestPart || name == u"project_id" || IsPublic(text)) continue;
     parts.push_back(Unescape(FastReplace(text, u"\\n", u"\n")));
   }
 }
 
-/// As in "Server=db;Password=...", or up to the end of the line.
+/// As in "Server=db;Password=...", or up to the end of the line. A "token_uri" is none.
 static void AddPasswords(StringView secret, std::vector<String>& parts) {
-  static const auto& pattern = *new auto(
-      RegEx::NewRegularExpression(uR"-((?:pass|pwd|secret|token|key|cred)\w*["']?\s*[=:]\s*)-"
-                                  uR"-((?=([^\r\n]+))("[^"]*"|'[^']*'|[^;\s"']+))-",
-                                  {RegExOption::IgnoreCase}));
+  static const auto& pattern = *new auto(RegEx::NewRegularExpression(
+      uR"-((?:pass|pwd|secret|token|key|cred)\w*+(?<!_ur[il])["']?\s*[=:]\s*)-"
+      uR"-((?=([^\r\n]+))("[^"]*"|'[^']*'|[^;\s"']+))-",
+      {RegExOption::IgnoreCase}));
   for (const auto& match : pattern->Matches(secret)) {
     for (const int group : {1, 2}) parts.push_back(StripQuotes(GetGroup(*match, group)));
   }

@@ -250,15 +250,19 @@ TEST(Passwords, AreNoSettingsThatManyFilesHave) {
       u"Aw3xK99\npassphrase: correct staples\n"
       u"horse battery\nAAAAMwAAAAtzc2gtZWQy==\n");
   KeepHidden(
-      u"{\"type\": \"service_account\",\n\"auth_uri\": \"https://example.com/oauth2/auth\"}");
+      u"{\"type\": \"service_account\",\n\"auth_uri\": \"https://example.com/oauth2/auth\",\n"
+      u"\"project_id\": \"nova-prod\", \"token_uri\": \"https://oauth2.example/token\"}");
+  KeepHidden(u"PORT=8080\nNODE_ENV=production\nDB_LOGIN=dragonflies\n");
   for (const char16_t* text :
        {u"apiVersion: v1", u"kind: Config", u"TContext::Get", u"cluster: kubernetes",
-        u"\"type\": \"service_account\",", u"see https://example.com/oauth2/auth"}) {
+        u"\"type\": \"service_account\",", u"see https://example.com/oauth2/auth",
+        u"rsync to https://nova-prod.example", u"no https://oauth2.example/token", u"PORT=8080",
+        u"NODE_ENV=production"}) {
     EXPECT_EQ(HidePasswords(text), text);
   }
   for (const char16_t* text :
        {u"server: https://k8s.example.com:6443", u"note: 9 horses run", u"user = Aw3xK99",
-        u"correct staples", u"horse battery", u"AAAAMwAAAAtzc2gtZWQy"}) {
+        u"correct staples", u"horse battery", u"AAAAMwAAAAtzc2gtZWQy", u"DB_LOGIN=dragonflies"}) {
     EXPECT_EQ(HidePasswords(text), u"*****");
   }
 }
