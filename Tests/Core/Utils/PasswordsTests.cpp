@@ -144,6 +144,15 @@ TEST(Passwords, AreHiddenWhereTheyLookEscaped) {
   for (const auto& [text, shown] : cases) EXPECT_EQ(HidePasswords(text), shown);
 }
 
+TEST(Passwords, AreHiddenWithEscapesThoughTheyAreShort) {
+  for (const char16_t* secret : {u"ge\"heim$", u"Kx7$mQ2", u"Hq7Rkv2\\nW9xzB"}) KeepHidden(secret);
+  for (const char16_t* text : {u"ge\\\"heim$", u"ge%22heim%24", u"ge\\\"heim\\$", u"Kx7%24mQ2",
+                               u"Kx7\\$mQ2", u"Hq7Rkv2", u"W9xzB"}) {
+    EXPECT_EQ(HidePasswords(text), u"*****");
+  }
+  EXPECT_EQ(HidePasswords(u"geheim"), u"geheim");
+}
+
 TEST(Passwords, OfDigitsAreNotSeenInDates) {
   KeepHidden(u"20261224");
   EXPECT_EQ(HidePasswords(u"2026-12-24 14:00:11 in /2026/12/24/app"),
