@@ -156,20 +156,6 @@ bool StandsByNoChance(StringView secret) {
   return secret.size() >= (isMixed ? ShortestMixed : Shortest);
 }
 
-/// Many files have a "kind: Config", "name = build" or "context:". So the value tells whether such
-/// a line is a secret.
-StringView WithoutName(StringView line) {
-  if (line.ends_with(u':')) return {};
-  const size_t end = std::min(line.find(u": "), line.find(u"= "));
-  return end == line.npos ? line : line.substr(end + 2);
-}
-
-/// Such as "PORT=8080" and "NODE_ENV=production", which many programs print.
-bool IsPublicSetting(StringView line) {
-  const StringView name = line.substr(0, line.find(u'='));
-  return name.size() < line.size() && (name.ends_with(u"PORT") || name.ends_with(u"_ENV"));
-}
-
 /// Secrets with all that is looked for in their place.
 class TSecrets {
  public:
@@ -204,12 +190,10 @@ class TSecrets {
   /// Short ones, such as "---" or "end", stand in any text, but no codes, such as "Zw9xK1".
   void AddLine(StringView line) {
     constexpr size_t ShortestCode = 4;
-    if (IsPublicSetting(line)) return;
-    const StringView value = WithoutName(line);
-    const bool hasDigit = std::ranges::any_of(value, IsDigit), hasName = value.size() < line.size();
-    const bool isCode = hasDigit && value.size() >= ShortestCode && value.find(u' ') == value.npos;
-    const bool isLong = TBareText(value).Letters.size() >= ShortestInOtherSpelling;
-    if (isCode || (isLong && (hasDigit || !hasName))) Seek(String(line));
+    if (IsCommonSetting(line)) return;
+    const bool isCode = line.size() >= ShortestCode && line.find(u' ') == line.npos &&
+                        std::ranges::any_of(line, IsDigit);
+    if (isCode || TBareText(line).Letters.size() >= ShortestInOtherSpelling) Seek(String(line));
   }
 
   /// Of those that others have not taken over.

@@ -100,6 +100,13 @@ std::vector<String> GetSecretParts(StringView secret) {
   return parts;
 }
 
+bool IsCommonSetting(StringView line) {
+  static const auto& pattern = *new auto(RegEx::NewRegularExpression(
+      uR"-(^[\s"'-]*+(?!\w*(?i:pass|pwd|secret|token|key|cred|auth|login|pin|code|otp))[\w.]+["']?\s*[:=]\s*)-"
+      uR"-((?:["']?(?:[A-Z]?[a-z]{1,12}(?:[_-][a-z]{1,12})?|v?\d{1,5})["']?,?)?\s*$)-"));
+  return pattern->IsMatch(line);
+}
+
 std::vector<String> GetPublicBeginnings(StringView secret) {
   static const auto& hosts =
       *new auto(RegEx::NewRegularExpression(uR"-(\w+://[^/?#@\s"']++(?!@))-"));

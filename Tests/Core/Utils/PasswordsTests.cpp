@@ -257,7 +257,8 @@ TEST(Passwords, AreNoSettingsThatManyFilesHave) {
       u"apiVersion: v1\nkind: Config\ncontexts:\n- context:\n    cluster: kubernetes\n"
       u"    server: https://k8s.example.com:6443\n    note: 9 horses run\nuser = "
       u"Aw3xK99\npassphrase: correct staples\n"
-      u"horse battery\nAAAAMwAAAAtzc2gtZWQy==\n");
+      u"horse battery\nAAAAMwAAAAtzc2gtZWQy==\npassword: dragon\nseed: alpha bravo\n"
+      u"Token: KjcGfdSaQwErTzUiOpYx\n");
   KeepHidden(
       u"{\"type\": \"service_account\",\n\"auth_uri\": \"https://example.com/oauth2/auth\",\n"
       u"\"project_id\": \"nova-prod\", \"token_uri\": \"https://oauth2.example/token\"}");
@@ -271,7 +272,9 @@ TEST(Passwords, AreNoSettingsThatManyFilesHave) {
   }
   for (const char16_t* text :
        {u"server: https://k8s.example.com:6443", u"note: 9 horses run", u"user = Aw3xK99",
-        u"correct staples", u"horse battery", u"AAAAMwAAAAtzc2gtZWQy", u"DB_LOGIN=dragonflies"}) {
+        u"correct staples", u"horse battery", u"password: dragon", u"seed: alpha bravo",
+        u"Token: KjcGfdSaQwErTzUiOpYx", u"KjcGfdSaQwErTzUiOpYx", u"AAAAMwAAAAtzc2gtZWQy",
+        u"DB_LOGIN=dragonflies"}) {
     EXPECT_EQ(HidePasswords(text), u"*****");
   }
 }
