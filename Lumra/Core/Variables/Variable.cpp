@@ -33,9 +33,10 @@ Variant CreateDefaultValue(const String& text) {
 
 Variant ReadValueFor(const IVariable& variable, const String& text) {
   // A text may look like a number, a password or the value of an environment variable too.
-  const bool isAny =
-      variable.GetVariableType() == btVariant && variable.GetVariableScope() != vtEnvironment;
-  return isAny ? CreateDefaultValue(text) : text;
+  const TVariableType type = variable.GetVariableType();
+  const bool isText =
+      type == btString || type == btPassword || variable.GetVariableScope() == vtEnvironment;
+  return isText ? text : CreateDefaultValue(text);
 }
 
 void SetFromText(IVariable& variable, const String& text) {

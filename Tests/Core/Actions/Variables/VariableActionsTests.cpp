@@ -50,6 +50,9 @@ TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
     LogOf(u"action.variable.set; begin; variablename = TEXT; newvalue = FALSE; end; ");
     EXPECT_EQ(GetValue(u"TEXT"), u"FALSE");
   }
+  Defined.push_back({u"LEVEL", TVariableType::btInteger});
+  LogOf(u"action.variable.set; begin; variablename = LEVEL; newvalue = True; end; ");
+  EXPECT_EQ(GetValue(u"LEVEL"), u"1");
   EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
             u"E 'x' is not a valid integer value");
   const auto log =
