@@ -99,7 +99,11 @@ void TKWApplication::MoveLog(const String& projectFileName, bool isShared) {
   const String fileName = FindNewLogName(projectFileName);
   if (fileName.empty()) return;
   FLogReceiver->WaitForExportReady({});
-  isShared&& FileExists(fileName) ? FLogFile->Open(fileName) : FLogFile->SaveAs(fileName, true);
+  if (isShared && FileExists(fileName)) {
+    FLogFile->Open(fileName);
+  } else {
+    FLogFile->SaveAs(fileName, true);
+  }
   DeleteTemporaryLogFile();
 }
 
