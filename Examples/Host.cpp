@@ -444,18 +444,15 @@ static void ResetVariables(IKWApplicationInstance& application,
 /// good build.
 static String FindTarget(const IKWProject& project, const String& name) {
   const auto targets = project.GetActionLists();
-  const auto canRun = [](const ITarget& target) {
-    return target.HasActions() || target.GetDependencies()->GetCount() > 0;
-  };
   const auto target = name.empty() ? targets->GetStartActionList() : targets->GetListByName(name);
-  if (target && canRun(*target)) return target->GetTargetID();
+  if (target && CanRun(*target)) return target->GetTargetID();
   const bool isThere = target && !targets->IsStandIn(*target);
   String text = Format(
       isThere ? u"The target \"%s\" has no action to run" : u"The project has no target \"%s\"",
       name.empty() ? u"Default" : name);
   String others;
   for (const auto& each : targets->ToList()) {
-    if (canRun(*each)) others += u"\n  " + each->GetListName();
+    if (CanRun(*each)) others += u"\n  " + each->GetListName();
   }
   if (!others.empty()) text += u". These are there for --target:" + others;
   throw Exception(text);

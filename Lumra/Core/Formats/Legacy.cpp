@@ -244,8 +244,7 @@ static void AppendTryMain(const Ref<IKWAction>& root, const ITarget& main,
                           const ITarget& onFailure) {
   AppendRunTarget(AppendAction(root, u"TKWTryAction"), main);
   const auto onError = AppendAction(root, u"TKWExceptAction");
-  AppendRunTarget(onError, onFailure)
-      ->SetEnabled(onFailure.HasActions() || onFailure.GetDependencies()->GetCount() > 0);
+  AppendRunTarget(onError, onFailure)->SetEnabled(CanRun(onFailure));
   AppendAction(onError, u"TKWStopBuildAction");
   AppendAction(root, u"TKWEndBlockAction");
 }

@@ -76,7 +76,7 @@ class ITarget : public virtual ISerializable {
   virtual Ref<ITargetDependencies> GetDependencies() const = 0;
   /// Of all depths, without the root.
   virtual int GetActionCount() const = 0;
-  /// Whether there is anything to run.
+  /// Whether one of them is enabled.
   virtual bool HasActions() const = 0;
   // The first from the root down, or none. Case counts.
   virtual Ref<IKWAction> FindActionByID(StringView id) const = 0;
@@ -106,6 +106,11 @@ class ITarget : public virtual ISerializable {
   virtual void Reset() = 0;
   virtual void ResetLocalVariablesForDesignTime() = 0;
 };
+
+/// Whether a run of it does anything. One without actions may stand for those that it depends on.
+inline bool CanRun(const ITarget& target) {
+  return target.HasActions() || target.GetDependencies()->GetCount() > 0;
+}
 
 /// The targets of a project in order, "Default" first.
 class ITargetCollection : public virtual ISerializable {

@@ -196,7 +196,7 @@ void TProjectTask::Run() {
 
 /// False when the target is empty. Exception when it has actions and none can run.
 static bool HasWork(const ITarget& target) {
-  if (target.HasActions() || target.GetDependencies()->GetCount() > 0) return true;
+  if (CanRun(target)) return true;
   if (!target.GetRootAction()->GetHasChildActions()) return false;
   throw Exception(u"ProcessInitialStepMode - first action is nil");
 }

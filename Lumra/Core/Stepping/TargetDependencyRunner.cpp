@@ -75,7 +75,7 @@ void TTargetDependencyRunner::RunDependency(const ITargetDependency& dependency,
   });
   StepTarget(target, dependency.GetParams().Get(), nullptr);
   hasSucceeded = FState->GetRunResult();
-  if (target->HasActions() || target->GetDependencies()->GetCount() > 0) return;
+  if (CanRun(*target)) return;
   SendTargetMessage(Format(u"Target [%s] has no runnable actions", target->GetListName()),
                     TStatusTag::Warning);
 }

@@ -102,7 +102,7 @@ Ref<ITarget> TTargetCollection::GetListByTargetID(StringView id) const {
 Ref<ITarget> TTargetCollection::GetStartActionList() const { return GetListByName(StartName); }
 
 bool TTargetCollection::IsStandIn(const ITarget& target) const {
-  const bool isEmpty = !target.HasActions() && target.GetDependencies()->GetCount() == 0;
+  const bool isEmpty = !CanRun(target);
   const std::lock_guard lock(FLock);
   return isEmpty && FList.size() > 1 && FFirst.Data().Get() == &target;
 }

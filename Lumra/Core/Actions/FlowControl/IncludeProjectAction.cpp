@@ -414,7 +414,7 @@ bool TIncludeProjectAction::TInclusion::Run() {
   if (!SetVariables()) return false;
   SetState();
 
-  if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
+  if (!CanRun(*target)) {
     FAction.LogWarning(u"Target [" + target->GetListName() + u"] has no runnable actions");
     return KeepVariables();
   }

@@ -124,8 +124,7 @@ bool TRunActionListAction::Execute() {
   if (FActionListID.Get().empty()) throw EFailAction(u"No Target selected");
   const auto target = FindTarget();
   if (!target) throw EFailAction(u"Target : " + FActionListID.Get() + u" not found in project!");
-  // One without actions may stand for those that it depends on.
-  if (!target->HasActions() && target->GetDependencies()->GetCount() == 0) {
+  if (!CanRun(*target)) {
     SendMessage(u"Target Has No Actions",
                 FFailIfActionListEmpty ? TStatusTag::Error : TStatusTag::Information);
     return !FFailIfActionListEmpty;
