@@ -13,8 +13,7 @@ namespace Lumra {
 /// A program that the implementation of an action has chosen.
 struct TCustomProgram : TCustomProgramOptions {
   String Executable, Params, StartDir;
-  bool HasUserAndEncoding = true;  // as the action and its definition say
-  bool TellsOfNoOutput = true;     // an empty text if the program has written nothing
+  bool TellsOfNoOutput = true;  // an empty text if the program has written nothing
   std::optional<std::vector<String>> Environment;  // in place of the usual one
 
   /// Empty if it is the usual one.

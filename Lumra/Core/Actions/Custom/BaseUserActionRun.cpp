@@ -139,9 +139,7 @@ TProcessSettings TKWBaseUserAction::GetSettingsOf(const TCustomProgram& program)
   settings.RedirectStdOut = settings.RedirectStdErr = program.IsCaptured();
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");
-  if (!program.HasUserAndEncoding) {
-    settings.User.reset();
-  } else if (GetActionDef()->CodePage != 1 && !(isOEM && isOEM->GetAsBoolean())) {
+  if (GetActionDef()->CodePage != 1 && !(isOEM && isOEM->GetAsBoolean())) {
     settings.Encoding = TEncoding(int(GetActionDef()->CodePage));
   }
   return settings;

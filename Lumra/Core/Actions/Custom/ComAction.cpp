@@ -20,7 +20,6 @@ bool TKWComBasedAction::DoCustomExecute(TCustomActionContext& context) {
     case ExecuteProgramAction: {
       TCustomProgram program;
       program.LiveCapture = FLiveCapture;
-      program.HasUserAndEncoding = false;
       return ExecuteProgram(NewObject<ICustomExecuteAction>(u"IKWCustomExecuteAction"), context,
                             program);
     }
