@@ -224,7 +224,7 @@ String TKWBaseUserAction::GetConditionalText(StringView tag) const {
 }
 
 String TKWBaseUserAction::GetTagText(StringView name) const {
-  if (name == u"Action Name") return FActionName;
+  if (SameText(name, u"Action Name")) return FActionName;
   const auto property = FPropertyStore->FindProperty(name);
   return property && !property->IsSecret() ? property->GetAsString() : String();
 }

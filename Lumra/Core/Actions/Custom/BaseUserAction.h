@@ -116,6 +116,10 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// For DoCustomExecute, which must not work with settings that the implementation refuses. Logs
   /// what it says of them.
   bool HasValidSettings();
+  // What the implementation has answered, and fails the action unless it is true. Then the log says
+  // so, if it has no other reason yet.
+  bool Heed(StringView method, bool answer);
+  bool HeedEnd(int exitCode, bool isSuccess, bool answer);
   // For DoCustomExecute. Whoever decides that the children are left out has not failed.
   bool Decide(bool decision);
   bool Iterate(TCustomActionContext& context);
@@ -148,6 +152,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void SetCustomActionName(const String& name) { FStoredName = name; }
 
   void Bind(const TCustomActionType& type);
+  void GiveReason(const String& reason);
   TProcessSettings GetSettingsOf(const TCustomProgram& program);
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;

@@ -36,6 +36,15 @@ bool TKWBaseUserAction::Execute() {
   return result;
 }
 
+void TKWBaseUserAction::GiveReason(const String& reason) {
+  if (GetErrorCount() == 0 && !IsStopSignalled()) LogError(reason);
+}
+
+bool TKWBaseUserAction::Heed(StringView method, bool answer) {
+  if (!answer) GiveReason(String(method) + u" has not returned true");
+  return answer;
+}
+
 bool TKWBaseUserAction::Decide(bool decision) {
   if (!decision) SetActionStatus(TKWActionStatus::bsCompletedSkipped);
   return true;
@@ -190,6 +199,12 @@ int TKWBaseUserAction::RunProgram(TCustomActionContext& context, const TCustomPr
   CheckProcessCleanExit(*process, message);
   if (GetTimedOut()) LogError(u"Execution timed out.");
   return process->GetLastReturn();
+}
+
+bool TKWBaseUserAction::HeedEnd(int exitCode, bool isSuccess, bool answer) {
+  if (isSuccess) return Heed(u"OnSuccess", answer);
+  if (!answer) GiveReason(u"The exit code is " + NumberToText(exitCode));
+  return answer;
 }
 
 void TKWBaseUserAction::KeepOutput(StringView line) {

@@ -49,6 +49,8 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   std::optional<Variant> Run(TCall& call, const TPooledScriptEngine& engine);
   std::optional<Variant> RunEvent(StringView name, TCustomActionContext& context,
                                   TValues values = {});
+  /// Whether a script lets the action go on.
+  bool Agrees(TCall& call);
   /// As RunEvent, for a script that the definition may leave out.
   void RunEditorEvent(StringView name, TCustomActionContext& context);
 

@@ -16,7 +16,7 @@ constexpr StringView PackageText =
     uR"(<kwactionpackage name="Demo" kwversion="80">
 <action name="Copy" category="Test" id="{B1}" serialize-as="demo.base" type="Script"
   base="Standard Action" language="JavaScript"
-  descriptionformat="{Action Name} {Source}{Key}{?Overwrite: (overwrite)?}">
+  descriptionformat="{action name} {Source}{Key}{?Overwrite: (overwrite)?}">
 <properties>
   <property name="Source" type="string"><defaultvalue><![CDATA[a.txt]]></defaultvalue></property>
   <property name="Overwrite" type="boolean"/>

@@ -215,6 +215,34 @@ TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
   }
 }
 
+TEST_F(ScriptBasedAction, NamesTheScriptThatHasFailedIt) {
+  const struct {
+    StringView Base;
+    TScript Script;
+    std::vector<String> Log;
+  } cases[] = {
+      {u"Execute Program Action",
+       {u"GetCommandLine", u"return false;"},
+       {u"E GetCommandLine has not returned true"}},
+      {u"Execute Program Action",
+       {u"BeforeExecute", u" "},
+       {u"E Action BeforeExecute Script is empty!"}},
+      {u"Execute Program Action",
+       {u"OnSuccess", u"return false;"},
+       {u"E OnSuccess has not returned true"}},
+      {u"Execute Program Action", {u"OnFailure", u"return false;"}, {u"E The exit code is 1"}},
+      {u"Iterator Action",
+       {u"OnInitialiseIterator", u"return false;"},
+       {u"E OnInitialiseIterator has not returned true",
+        u"E The iterator could not be initialised."}}};
+  for (const auto& [base, script, log] : cases) {
+    const StringView program = script.Name == u"OnFailure" ? u"return 'false';" : u"return 'true';";
+    Load(base, {{u"GetExecutablePath", program}, script});
+    EXPECT_EQ(RunCopy(), log);
+    EXPECT_EQ(GetStatus(), bsError);
+  }
+}
+
 TEST_F(ScriptBasedAction, RunsNoProgramThatHappensToBeInTheCurrentFolder) {
   for (const auto& [name, text] :
        {std::pair(u"there/tool", u"#!/bin/sh"), std::pair(u"here/tool", u"#!/bin/sh\nexit 1"),
