@@ -11,18 +11,26 @@ namespace Lumra {
 
 using enum TIncludedAttributes;
 
-/// A path that begins with the base directory, or with "./", without that: "\\src\\*.c".
-static String CutBase(StringView text, StringView base) {
+/// With one "\\" between folders: "src//./main/" is "src\\main\\". The value of a variable may end
+/// with a delimiter or not.
+static String ToFolders(StringView text) {
   String path(text);
   std::replace(path.begin(), path.end(), u'/', u'\\');
-  while (path.starts_with(u".\\")) path.erase(0, 1);
+  for (const StringView needless : {u"\\.\\", u"\\\\"}) {
+    for (size_t at; (at = path.find(needless)) != path.npos;) path.erase(at, needless.size() - 1);
+  }
+  return path;
+}
+
+/// A path that begins with the base directory, or with "./", without that: "\\src\\*.c".
+static String CutBase(StringView text, StringView base) {
+  String path = ToFolders(text);
+  if (path.starts_with(u".\\")) path.erase(0, 1);
   // Below "src" there may be another "src", and "\\src" is that one even if the base is "/src".
   const bool mayBeginSo =
       base.starts_with(u'/') ? text.starts_with(u'/') : base.size() > 1 && base[1] == u':';
   if (!mayBeginSo) return path;
-  String start(base);
-  std::replace(start.begin(), start.end(), u'/', u'\\');
-  if (!start.ends_with(u'\\')) start += u'\\';
+  const String start = ToFolders(String(base) + u'\\');
   if (SameText(StringView(path).substr(0, start.size()), start)) path.erase(0, start.size() - 1);
   return path;
 }
@@ -141,13 +149,20 @@ void TFileSetScan::Warn(const String& text) const {
   if (FAction) FAction->LogWarning(text);
 }
 
-/// Elsewhere "**" stands for folders at any depth, and a ";" stands between patterns.
+/// Elsewhere "**" stands for folders at any depth, a ";" stands between patterns, and ".." leads
+/// up.
 void TFileSetScan::WarnOfHabits(const TPatternPath& path, const String& pattern) const {
   if (path.Mask.find(u';') != String::npos) {
     Warn(
         Format(u"\"%s\" only fits names with a \";\" in them. For a list, give the set one pattern "
                u"for each of its parts.",
                pattern));
+  }
+  if (path.Relative.find(u"\\..\\") != String::npos) {
+    Warn(Format(
+        u"\"%s\" fits nothing: a search only goes down from the base directory. Give the set "
+        u"one further up.",
+        pattern));
   }
   if ((path.Rooted + path.Relative).find_first_of(u"*?") == String::npos) return;
   Warn(

@@ -171,15 +171,17 @@ TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
   const auto all = Find(u"*", true);
   for (const String& pattern :
        {String(u"./src/m.txt"), GetPath(u"src/m.txt"), GetPath(u"src\\m.txt"), GetPath(u"src/a/*"),
-        GetPath(u"b.txt"), String(u"./src/*"), String(u"m[1].txt")}) {
+        GetPath(u"b.txt"), String(u"./src/*"), String(u"m[1].txt"), String(u"src//./m.txt"),
+        GetPath(u"src//m.txt")}) {
     const auto included = Find(pattern, false);
     EXPECT_THAT(included, testing::Not(IsEmpty())) << ToUtf8(pattern);
     const auto kept = Find(u"*", true, pattern);
     EXPECT_EQ(included.size() + kept.size(), all.size()) << ToUtf8(pattern);
     for (const String& path : included) EXPECT_THAT(kept, testing::Not(testing::Contains(path)));
   }
-  EXPECT_THAT(Find(u"?.txt", true, GetPath(u"src/")),
-              ElementsAre(u"A.txt", u"b.txt", u"obj/o.txt"));
+  for (const String& folder : {GetPath(u"src/"), String(u"src//")}) {
+    EXPECT_THAT(Find(u"?.txt", true, folder), ElementsAre(u"A.txt", u"b.txt", u"obj/o.txt"));
+  }
 }
 
 TEST_F(FileSet, TakesAPatternListWithoutANameForWhatItIncludes) {
@@ -214,12 +216,14 @@ TEST_F(FileSet, WarnsOfWhatItCannotRead) {
   EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("none/\". No such file or directory"));
 }
 
-TEST_F(FileSet, WarnsOfFoldersWithWildcards) {
-  for (const auto& [include, exclude] :
-       {std::pair<String, String>{u"**/*.txt", u""}, {u"*.txt", u"**/b.txt"}}) {
+TEST_F(FileSet, WarnsOfFoldersThatFitNothing) {
+  for (const auto& [include, exclude] : {std::pair<String, String>{u"**/*.txt", u""},
+                                         {u"*.txt", u"**/b.txt"},
+                                         {u"../src/*.txt", u""},
+                                         {u"*.txt", u"src/../obj/"}}) {
     Action->Log.clear();
     Find(include, true, exclude);
-    EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("**/"));
+    EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("fits nothing"));
   }
 }
 

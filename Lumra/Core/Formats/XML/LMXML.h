@@ -4,9 +4,8 @@
 
 namespace Lumra {
 
-// The format of projects up to version 7, which knows objects by their classes:
-//
-// An encrypted secret says so, since older files have it in the clear.
+// The format of projects up to version 7, which knows objects by their classes. An encrypted secret
+// says so, since older files have it in the clear.
 //
 //     <Object Class="TDelayAction" XMLID="{8C0BA5F2-…}">
 //       <Property MultiValue="1" name="Title" type="String"><![CDATA[Wait a bit]]></Property>
