@@ -9,10 +9,10 @@ namespace Lumra {
 void TKWPropertySetObject::Describe(TDescription<TKWPropertySetObject, TProjectObject>& info) {
   using T = TKWPropertySetObject;
   info.Method(u"TypeName", &T::TypeName);
-  info.Method(u"GetPropertyAsString", &T::GetPropertyForScripting, u"APropertyName",
+  info.Method(u"GetPropertyAsString", &T::GetPropertyAsString, u"APropertyName",
               u"RaiseExceptions");
-  info.Method(u"HasProperty", &T::HasPropertyForScripting, u"APropertyName");
-  info.Method(u"SetPropertyAsString", &T::SetPropertyForScripting, u"AName", u"Value",
+  info.Method(u"HasProperty", &T::HasProperty, u"APropertyName");
+  info.Method(u"SetPropertyAsString", &T::SetPropertyAsString, u"AName", u"Value",
               u"RaiseExceptions");
 }
 

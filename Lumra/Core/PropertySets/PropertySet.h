@@ -46,13 +46,6 @@ class TKWPropertySetObject : public TProjectObject, public virtual IPropertySet 
   void HideProperty(const String& name) { FHiddenProperties.insert(name); }
 
  private:
-  bool HasPropertyForScripting(const String& name) const { return HasProperty(name); }
-  String GetPropertyForScripting(const String& name, bool raiseExceptions) {
-    return GetPropertyAsString(name, raiseExceptions);
-  }
-  void SetPropertyForScripting(const String& name, const String& value, bool raiseExceptions) {
-    SetPropertyAsString(name, value, raiseExceptions);
-  }
   /// The property of that name, unless it is none of the values.
   const TPropertyInfo* FindValue(StringView name) const;
   /// Throws the exception for a value that is not there.
