@@ -181,9 +181,8 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
     return false;
   }
   const String name = variable.GetName();
-  const TNameMap<String> values = Get(&TProjectMemory::Variables);
-  const auto kept = values.find(name);
-  if (kept == values.end()) {
+  const auto kept = FindPersistentValue(name);
+  if (!kept) {
     if (!variable.GetHasValue() || !variable.CanConvertToString()) return false;
     const String first = GetKeptText(algorithm, variable);
     SetKnown(variable);
@@ -194,9 +193,8 @@ bool TKWProjectInfo::LoadPersistentVariable(TCryptoAlgorithm algorithm, IVariabl
   // The variable may have another type by now.
   bool isTaken = false;
   ComplainOfFailure(GetProjectInfoFilename() + u", " + name, [&] {
-    const bool isSecret = HasMark(kept->second) || variable.GetIsPassword();
-    const String text = isSecret ? Decrypt(algorithm, kept->second) : kept->second;
-    SetFromText(variable, text);
+    const bool isSecret = HasMark(*kept) || variable.GetIsPassword();
+    SetFromText(variable, isSecret ? Decrypt(algorithm, *kept) : *kept);
     isTaken = true;
   });
   if (isTaken) {
@@ -230,8 +228,8 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   TFileMutex mutex;
   mutex.Acquire(fileName);
   // Who starts a run may have given it another value, which does not count as one to be kept.
-  const bool isUnchanged = IsAsKnown(variable) || (!variable.GetHasValue() &&
-                                                   !Get(&TProjectMemory::Variables).contains(name));
+  const bool isUnchanged =
+      IsAsKnown(variable) || (!variable.GetHasValue() && !FindPersistentValue(name));
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
   const auto getNumber = [&] {
@@ -247,10 +245,14 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   FCounted[name] = former && number && *number > *former;
 }
 
-String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {
+std::optional<String> TKWProjectInfo::FindPersistentValue(StringView name) const {
   const std::lock_guard lock(FLock);
   const auto found = FMemory.Variables.find(name);
-  return found == FMemory.Variables.end() ? String() : found->second;
+  return found == FMemory.Variables.end() ? std::nullopt : std::optional(found->second);
+}
+
+String TKWProjectInfo::GetPersistentVariableValue(StringView name) const {
+  return FindPersistentValue(name).value_or(String());
 }
 
 void TKWProjectInfo::SetPersistentVariableValue(const String& name, const String& value) {

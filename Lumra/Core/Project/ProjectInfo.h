@@ -82,6 +82,7 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
     const std::lock_guard lock(FLock);
     return FMemory.*field;
   }
+  std::optional<String> FindPersistentValue(StringView name) const;
   /// Puts the values of the variables over those given.
   void KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
                      const IVariableNameSpace& variables);
