@@ -347,8 +347,7 @@ void TChildProcess::WriteSome() {
   // There is room for so much at least.
   const size_t size = std::min<size_t>(FUnwritten.size() - FWritten, PIPE_BUF);
   const ssize_t written = write(FPipes[Input].Get(), &FUnwritten[FWritten], size);
-  const bool isReaderGone = size == 0 || (written < 0 && errno != EINTR);
-  if (isReaderGone) {
+  if (written < 0 && errno != EINTR) {  // the reader has gone
     FPipes[Input] = TDescriptor();
     return;
   }

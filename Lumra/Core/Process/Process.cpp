@@ -121,15 +121,21 @@ bool TKWProcess::WriteString(const String& text) {
   return child && child->Write(TEncoding::UTF16LE.Encode(text));
 }
 
-int TKWProcess::Execute(const TProcessSettings& settings, IStdIOCallback* callBack) {
+/// With the standard streams that the settings ask for. Errors beside output go where it says.
+TCommand Redirect(const TProcessSettings& settings, int errorsBesideOutput) {
   TCommand command;
-  if (settings.WaitForCompletion && callBack) {
-    if (settings.RedirectStdIn) command.Input = TCommand::Pipe;
-    if (settings.RedirectStdOut || settings.RedirectStdErr) {
-      command.Output = settings.RedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
-      command.Error = settings.RedirectStdErr ? TCommand::Pipe : STDERR_FILENO;
-    }
-  }
+  if (!settings.WaitForCompletion) return command;
+  if (settings.RedirectStdIn) command.Input = TCommand::Pipe;
+  if (!settings.RedirectStdOut && !settings.RedirectStdErr) return command;
+  command.Output = settings.RedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
+  command.Error = !settings.RedirectStdErr  ? STDERR_FILENO
+                  : settings.RedirectStdOut ? errorsBesideOutput
+                                            : TCommand::Pipe;
+  return command;
+}
+
+int TKWProcess::Execute(const TProcessSettings& settings, IStdIOCallback* callBack) {
+  const TCommand command = callBack ? Redirect(settings, TCommand::Pipe) : TCommand();
   // So many lines at a time do not flood the receiver.
   return Run(settings, command, 8, [&](auto stream, const String& text) {
     if (stream == TChildProcess::Output) {
@@ -141,15 +147,8 @@ int TKWProcess::Execute(const TProcessSettings& settings, IStdIOCallback* callBa
 }
 
 int TKWProcess::ExecuteAndCapture(const TProcessSettings& settings, TStringList& output) {
-  TCommand command;
-  if (settings.WaitForCompletion) {
-    if (settings.RedirectStdIn) command.Input = TCommand::Pipe;
-    command.Output = settings.RedirectStdOut ? TCommand::Pipe : STDOUT_FILENO;
-    command.Error = !settings.RedirectStdErr  ? STDERR_FILENO
-                    : settings.RedirectStdOut ? TCommand::SameAsOutput
-                                              : TCommand::Pipe;
-  }
-  return Run(settings, command, 1, [&](auto, const String& line) { output.Add(line); });
+  return Run(settings, Redirect(settings, TCommand::SameAsOutput), 1,
+             [&](auto, const String& line) { output.Add(line); });
 }
 
 int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batchSize,
@@ -160,8 +159,9 @@ int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batc
   if (Trim(command.Program).empty()) throw Exception(u"IProcess - Executable property not set");
   command.Arguments = SplitCommandLine(settings.Params);
   command.Folder = settings.StartDir;
-  if (settings.Environment) command.Variables = *settings.Environment;
-  if (settings.EnvironmentVariables && settings.EnvironmentVariables->GetCount() > 0) {
+  if (settings.Environment) {
+    command.Variables = *settings.Environment;
+  } else if (settings.EnvironmentVariables && settings.EnvironmentVariables->GetCount() > 0) {
     TEnvBlock environment;
     environment.LoadCurrentEnvironmentBlock();
     environment.ApplyValues(*settings.EnvironmentVariables);

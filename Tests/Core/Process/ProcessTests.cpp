@@ -113,6 +113,15 @@ TEST(Process, KeepsErrorsInTheirPlace) {
   }));
 }
 
+TEST(Process, PrintsNowhereWhenNobodyListens) {
+  auto settings = Shell(u"[ $(readlink /proc/$$/fd/1) = /dev/null ]");
+  settings.RedirectStdOut = settings.RedirectStdErr = false;
+  const auto process = TProcess::NewProcess();
+  EXPECT_EQ(process->Execute(settings), 0);
+  EXPECT_EQ(process->Execute(settings, New<TCallback>().Get()), 0);
+  EXPECT_EQ(process->ExecuteAndCapture(settings, *New<TStringList>()), 0);
+}
+
 TEST(Process, SplitsItsParameters) {
   const std::pair<String, std::vector<String>> cases[] = {
       {u"a  \"b c\" --d=\"e f\"\tg", {u"a", u"b c", u"--d=e f", u"g"}},
@@ -198,6 +207,9 @@ TEST(Process, PreparesTheChild) {
   settings.EnvironmentVariables->Add(u"FOO=bar");
   settings.StartDir = u"/usr";
   EXPECT_THAT(OutputOf(settings), ElementsAre(u"bar kept", u"/usr"));
+  settings.Executable = u"/bin/sh";
+  settings.Environment = {u"FOO=alone"};
+  EXPECT_THAT(OutputOf(settings), ElementsAre(u"alone", u"/usr"));
 
   // It inherits neither descriptors, nor ignored signals, nor the limits of a large program.
   const auto limit = OutputOf(Shell(u"ulimit -n"));
