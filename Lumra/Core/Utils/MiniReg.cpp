@@ -74,9 +74,9 @@ struct TPath {
     Name = path.substr(end + 1);
   }
   /// EArgumentException for one that stands for the default value.
-  StringView GetLineName() const {
+  String GetLineName() const {
     if (Name == DefaultName) throw EArgumentException(u"No value can have this name.");
-    return Name.empty() ? DefaultName : StringView(Name);
+    return Name.empty() ? String(DefaultName) : ToIniName(Name);
   }
 
   String Key, Name;
@@ -196,7 +196,7 @@ std::optional<std::vector<String>> RegEnumValues(TRegistryRoot root, StringView 
     const TRegistryFile file(root);
     if (!file.HasKey(keyPath)) return std::nullopt;
     auto names = file.Document.GetKeys(keyPath);
-    std::replace(names.begin(), names.end(), String(DefaultName), String());
+    for (String& name : names) name = name == DefaultName ? String() : FromIniName(name);
     return names;
   });
 }

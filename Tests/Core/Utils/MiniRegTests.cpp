@@ -32,7 +32,15 @@ TEST_F(MiniReg, KeepsTypedValues) {
   EXPECT_THAT(RegEnumValues(CurrentUser, u"Software\\Tools"),
               Optional(ElementsAre(u"Text", u"Path", u"Many", u"Width", u"")));
 
-  for (const char16_t* path : {u"Text", u"Software\\Tools\\a=b", u"Software\\Tools\\;a"}) {
+  for (const StringView name : {u"a=b", u";a", u"[a]"}) {
+    const String key = u"Software\\Odd";
+    const String path = key + u"\\" + String(name);
+    EXPECT_TRUE(RegSetString(CurrentUser, path, name));
+    EXPECT_THAT(RegGetString(CurrentUser, path), Optional(String(name)));
+    EXPECT_THAT(RegEnumValues(CurrentUser, key), Optional(ElementsAre(name)));
+    EXPECT_TRUE(RegDelValue(CurrentUser, path));
+  }
+  for (const char16_t* path : {u"Text", u"Software\\Tools\\@"}) {
     EXPECT_FALSE(RegSetString(CurrentUser, path, u"1"));
     EXPECT_FALSE(RegValueExists(CurrentUser, path));
   }
