@@ -23,10 +23,11 @@ TBufferedFileStream::~TBufferedFileStream() {
 
 void TBufferedFileStream::FlushBuffer() {
   if (!FIsPageChanged) return;
-  // What follows on the last page needs no other place, and a pipe has none.
-  if (!FIsPipe || FPageStart != FPipeEnd) FFile->SetPosition(FPageStart);
-  FFile->Write(FPage.data(), FPageCount);
-  FPipeEnd = FPageStart + int64_t(FPageCount);
+  // A pipe goes on where it is, and has got what was flushed before.
+  const size_t done = std::max<int64_t>(FPipeEnd - FPageStart, 0);
+  if (!FIsPipe || FPageStart > FPipeEnd) FFile->SetPosition(FPageStart);
+  FFile->Write(FPage.data() + done, FPageCount - done);
+  if (FIsPipe) FPipeEnd = FPageStart + int64_t(FPageCount);
   if (MustFlush) FFile->Flush();
   FIsPageChanged = false;
 }
@@ -60,6 +61,7 @@ size_t TBufferedFileStream::Read(void* buffer, size_t size) {
 }
 
 void TBufferedFileStream::Write(const void* buffer, size_t size) {
+  if (FPosition < FPipeEnd) FFile->SetPosition(FPosition);  // throws
   for (size_t total = 0; total < size;) {
     LoadPage();
     const size_t place = FPosition - FPageStart;
