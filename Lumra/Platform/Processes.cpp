@@ -22,6 +22,7 @@
 #include "Lumra/Base/Paths.h"
 #include "Lumra/Platform/ProcessFamily.h"
 #include "Lumra/Platform/ProgramGuard.h"
+#include "Lumra/Platform/Signals.h"
 #include "Lumra/Platform/SpawnSettings.h"
 
 namespace Lumra {
@@ -337,12 +338,7 @@ bool TChildProcess::Write(std::string_view bytes) {
 }
 
 void TChildProcess::WriteSome() {
-  // The reader may go at any time, which must not end this process.
-  sigset_t brokenPipe;
-  sigemptyset(&brokenPipe);
-  sigaddset(&brokenPipe, SIGPIPE);
-  pthread_sigmask(SIG_BLOCK, &brokenPipe, nullptr);
-
+  const TNoBrokenPipe noBrokenPipe;  // the reader may go at any time
   const std::lock_guard lock(FLock);
   // There is room for so much at least.
   const size_t size = std::min<size_t>(FUnwritten.size() - FWritten, PIPE_BUF);

@@ -2,6 +2,7 @@
 
 #include <signal.h>
 
+#include <cerrno>
 #include <vector>
 
 namespace Lumra {
@@ -27,6 +28,28 @@ class TKeptSignals {
   };
 
   std::vector<TKept> FKept;
+};
+
+/// While this lives, who writes in this thread to somebody that has gone gets an error, and no
+/// signal that ends the process.
+class TNoBrokenPipe {
+ public:
+  TNoBrokenPipe() {
+    sigemptyset(&FSignal);
+    sigaddset(&FSignal, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &FSignal, &FFormer);
+  }
+  TNoBrokenPipe(const TNoBrokenPipe&) = delete;
+  ~TNoBrokenPipe() {
+    if (sigismember(&FFormer, SIGPIPE)) return;
+    constexpr timespec Now{};  // takes the signal that has come meanwhile
+    while (sigtimedwait(&FSignal, nullptr, &Now) < 0 && errno == EINTR) {
+    }
+    pthread_sigmask(SIG_SETMASK, &FFormer, nullptr);
+  }
+
+ private:
+  sigset_t FSignal, FFormer;
 };
 
 }  // namespace Lumra

@@ -21,8 +21,8 @@ class ESerializableClassNotFound : public Exception {
 using TClassNotFoundProc = std::function<void(const String& className, bool& raiseException)>;
 using TTypeConversion = String (*)(const String& text);
 
-/// Turns the names that stand in project files into classes, and back. It is filled at start-up, on
-/// one thread, and read without locks from then on. Names are found in any case.
+/// Turns the names that stand in project files into classes, and back. It is filled at start-up and
+/// while packages are loaded, on one thread, and read without locks. Names are found in any case.
 class TSerializationRegistry {
  public:
   /// Without a name here or in its description, a class is registered only if its objects have

@@ -271,6 +271,9 @@ TEST(Process, ReaderThatGoesEndsNobodyElse) {
   const auto callback = New<TCallback>([&](IProcess& process) { process.WriteString(muchText); });
   EXPECT_EQ(TProcess::NewProcess()->Execute(settings, callback.Get()), 0);
   EXPECT_THAT(callback->Output, ElementsAre(u"closed"));
+  sigset_t blocked;  // what the host starts by itself would begin so
+  pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+  EXPECT_FALSE(sigismember(&blocked, SIGPIPE));
 }
 
 TEST(Process, TakesAlongAllThatItHasStarted) {
