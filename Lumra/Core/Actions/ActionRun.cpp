@@ -22,6 +22,7 @@ bool TKWAction::StartAction(const Ref<IKWActionContext>& context) {
     FContext = context;
   }
   FStopSignalled = false;
+  FLog.ResetErrors();  // of an earlier pass, which a script before the work would add to
   SetActionStatus(bsReady);
   SetRunCount(GetRunCount() + 1);
   ResetMonitors();

@@ -95,6 +95,10 @@ TEST_F(Action, TellsHowItEnded) {
   EXPECT_EQ(Test->GetActionStatus(), bsErrorIgnored);
   EXPECT_THAT(Context->GetLog(), ElementsAre(u"Error: boom", u"Error: boom"));
   EXPECT_EQ(Test->GetErrorCount(), 2);
+  Test->StartAction(Context);
+  Test->LogError(u"before the work");  // as the runner does where a script fails there
+  EXPECT_EQ(Test->GetErrors(), u"before the work");
+  Test->EndAction(false);
   Variables->AddVariable({.Name = u"N", .Type = TVariableType::btInteger, .DefaultValue = u"1"});
   Test->Work = [](TTestAction& test) { return test.SetVariable(u"N", u"x"), true; };
   EXPECT_FALSE(Run(*Test));
@@ -103,7 +107,7 @@ TEST_F(Action, TellsHowItEnded) {
   Test->Work = [](TTestAction&) -> bool { return Ref<IKWAction>()->GetEnabled(); };
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(Test->GetActionStatus(), bsError);
-  EXPECT_EQ(Context->GetLog()[3], u"Error: An Unhandled Exception occured in Action : Test it");
+  EXPECT_EQ(Context->GetLog()[4], u"Error: An Unhandled Exception occured in Action : Test it");
   Test->Work = [](TTestAction&) -> bool { throw 5; };
   EXPECT_FALSE(Run(*Test));
   EXPECT_THAT(Context->GetLog(), testing::Contains(u"Error: Unknown error"));
