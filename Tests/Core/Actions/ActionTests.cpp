@@ -457,6 +457,10 @@ TEST_F(Action, CopiesKeepWhatTheyCameFrom) {
   EXPECT_TRUE(copy->ActionHasCondition());
   EXPECT_EQ(copy->GetChildAction(0)->GetBreakPoint()->GetActionID(),
             copy->GetChildAction(0)->GetObjectID());
+  // An editor writes back what it shows.
+  copy->SetActionLogTitle(copy->GetActionLogTitle());
+  copy->SetDescription(u"Ours");
+  EXPECT_EQ(copy->GetActionLogTitle(), u"Ours");
   copy->RestoreID();
   EXPECT_EQ(copy->GetChildAction(0)->GetObjectID(), child->GetObjectID());
   EXPECT_FALSE(Test->CloneAction(false, nullptr, false)->GetHasChildActions());
