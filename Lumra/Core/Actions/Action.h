@@ -108,6 +108,8 @@ class TKWAction : public TActionNode {
   bool ExecuteScript(StringView name, Variant& result);
   void SetProjectModified();
   bool GetIsInteractive() const;
+  /// Whether anybody gets what it logs, for texts that take long to put together.
+  bool IsHeard() const { return FLog.IsHeard(); }
   void Synchronize(const std::function<void()>& method);
   TVariableExpanderFunc GetExpander();
   /// The application for which it validates; at other times there is none.

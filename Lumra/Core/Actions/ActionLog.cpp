@@ -144,6 +144,12 @@ bool TActionLog::IsInGroup() const {
   return FDetails && !FDetails->Groups.empty();
 }
 
+bool TActionLog::IsHeard() const {
+  if (!FAction.GetSuppressStatusMessages() || !FAction.GetOutputMonitors().empty()) return true;
+  const std::lock_guard lock(FLock);
+  return FDetails && FDetails->Text;
+}
+
 void TActionLog::SendProgress(const String& status, int progress) {
   const auto context = FAction.GetActionContext();
   const auto application = context ? context->GetApplicationInstance() : nullptr;

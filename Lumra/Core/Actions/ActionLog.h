@@ -30,6 +30,8 @@ class TActionLog {
   void StartGroup(const String& name, TMessageGroupType type, TStatusTag tag);
   void EndGroup(std::optional<TStatusTag> given);
   bool IsInGroup() const;
+  /// Whether anybody gets what is logged now. Who has much to put together asks before.
+  bool IsHeard() const;
 
   /// Before the action works. The text is what was logged meanwhile, if that is kept.
   void Begin(bool keepsText);

@@ -202,7 +202,7 @@ bool TKWIfThenAction::Execute() {
 bool TKWIfThenAction::Evaluate() {
   const int count = GetTermCount();
   if (count == 0) throw Exception(u"No terms specified for evaluation.");
-  if (!GetSuppressStatusMessages()) LogExpression();
+  if (IsHeard()) LogExpression();
   const bool isOr = FTermJoiner == TKWIfTermJoiner::jwOr;
   bool result = EvaluateTerm(0);
   for (int i = 1; i < count && !(FShortCircuitEvaluation && result == isOr); ++i) {
@@ -317,7 +317,7 @@ bool TKWIfThenAction::EvaluateTerm(int term) {
   const String name = u"Term " + NumberToText(term + 1);
   const String left = ExpandProperty(name + u" left hand value", leftText);
   const String right = ExpandProperty(name + u" rigth and value", rightText);
-  const bool isLogged = !GetSuppressStatusMessages();
+  const bool isLogged = IsHeard();
   // The log shows no passwords.
   const auto show = [this](const String& text) {
     return Shorten(SafeExpandExpression(text, false));

@@ -62,6 +62,12 @@ TEST_F(FileSetActions, FindFilesAndPassThemOn) {
                           u"I Files found: 0", u"S FileSet Src refreshed"));
   EXPECT_EQ(GetValue(u"V"), u"'" + a + u"','" + b + u"'");
   EXPECT_FALSE(FileExists(a));
+
+  // A variable gets the names even where the log does not.
+  ReplaceFile(a, "1");
+  LoadWithFiles(u"*.txt", u"", u"suppressstatusmessages = true; logtovariable = V; ");
+  Run();
+  EXPECT_NE(GetValue(u"V").find(a), String::npos);
 }
 
 TEST_F(FileSetActions, WarnOfPatternsAsOtherToolsHaveThem) {

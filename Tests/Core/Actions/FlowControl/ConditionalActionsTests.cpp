@@ -116,6 +116,18 @@ TEST_F(IfThen, CombinesItsTerms) {
   EXPECT_THAT(Run(), ElementsAre(u"E Error : No terms specified for evaluation."));
 }
 
+TEST_F(IfThen, TellsAVariableWhatTheLogDoesNotGet) {
+  Defined = {{u"OUT", TVariableType::btString}};
+  const String actions = u"action.ifthen; begin; logtovariable = OUT; end";
+  LogOf(actions);
+  const String text = GetValue(u"OUT");
+  EXPECT_TRUE(text.starts_with(u"Expression:\r\n"));
+  Load(actions);
+  At(u"0")->SetSuppressStatusMessages(true);
+  EXPECT_THAT(Run(), testing::IsEmpty());
+  EXPECT_EQ(GetValue(u"OUT"), text);
+}
+
 TEST_F(IfThen, KeepsLineBreaksInItsValues) {
   Load(u"action.ifthen; begin; end");
   Supports<TKWIfThenAction>(At(u"0"))->GetLHSValues().SetString(0, u"a\r\nb");
