@@ -95,6 +95,8 @@ class TKWAction : public TActionNode {
   /// Ends the work if the project has no such variable, before that is done in vain. An empty name
   /// stands for none.
   void RequireVariable(StringView name) const;
+  /// As RequireVariable, but the work goes on.
+  void WarnOfMissingVariable(StringView name);
   /// Ends early when the action is stopped or terminated.
   void Sleep(uint32_t milliseconds);
   /// Is set when the action is terminated, for what it waits for. It lasts while the action runs.

@@ -61,9 +61,9 @@ bool TKWAction::DoExecute() {
   const String variable = GetLogToVariable();
   const bool hasVariable = !variable.empty() && IsVariableDefined(variable);
   FLog.Begin(hasVariable);
-  if (!variable.empty() && !hasVariable) LogWarning(u"Variable not defined : " + variable);
   bool result = false;
   try {
+    WarnOfMissingVariable(variable);
     WarnOfIdleMonitors();
     if (ExpandTitle()) {
       if (FLogActionProperties) LogProperties();

@@ -135,6 +135,12 @@ void TKWAction::RequireVariable(StringView name) const {
   throw EFailAction(u"Variable not defined : " + String(name));
 }
 
+void TKWAction::WarnOfMissingVariable(StringView name) {
+  if (!name.empty() && !IsVariableDefined(name)) {
+    LogWarning(u"Variable not defined : " + String(name));
+  }
+}
+
 void TKWAction::SetVariableFromScript(const String& name, const Variant& value) {
   if (!name.empty() && !IsVariableDefined(name)) throw Exception(u"There is no variable " + name);
   SetVariable(name, value);

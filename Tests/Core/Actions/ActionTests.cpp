@@ -279,6 +279,7 @@ TEST_F(Action, FailingScriptHidesNoFailure) {
   Test->GetScriptByName(u"OnStatusMessage")->SetScript(u"…");
   Context->OnScript = [](IKWAction&, StringView) { return false; };
   Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };
+  Test->SetLogToVariable(u"GONE");
   for (const bool logsProperties : {false, true}) {
     Test->SetLogActionProperties(logsProperties);
     EXPECT_FALSE(Run(*Test));

@@ -31,7 +31,7 @@ bool TTrigerFilesIteratorAction::BeforeFirstIteration() {
   }
   for (const auto& name :
        {FVersionVariable, FUserNameVariable, FCommentVariable, FActionVariable}) {
-    if (!name.empty() && !IsVariableDefined(name)) LogWarning(u"Variable not defined : " + name);
+    WarnOfMissingVariable(name);
   }
   return true;
 }

@@ -166,7 +166,7 @@ String TSetVariableAction::GetSource() {
   if (!FDoExpandExpression) return FNewValue;
   const String name = GetReferredName(FNewValue);
   if (name.empty()) return ExpandExpression(FNewValue, true);
-  if (!IsVariableDefined(name)) LogWarning(u"Variable not defined : " + name);
+  WarnOfMissingVariable(name);
   return GetVariableAsString(name);
 }
 

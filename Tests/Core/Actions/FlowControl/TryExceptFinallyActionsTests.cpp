@@ -69,6 +69,12 @@ TEST_F(TryBlock, BeginsAgainBeforeItsCatch) {
   EXPECT_EQ(GetValue(u"WHO"), u"Raise Exception [boom]");
 }
 
+TEST_F(TryBlock, TellsThatNobodyGetsWhatHasFailed) {
+  EXPECT_THAT(LogOf(u"action.try; begin; action.raise; begin; exceptionmessage = boom; end; end; "
+                    u"action.catch; begin; errorsvariablename = EROR; end; action.end; begin; end"),
+              ElementsAre(u"E boom", u"W Variable not defined : EROR"));
+}
+
 TEST_F(TryBlock, SkipsItsCatchWhenNothingFails) {
   EXPECT_THAT(LogOf(u"action.try; begin; end; action.catch; begin; action.raise; begin; end; end; "
                     u"action.finally; begin; action.switch; begin; switchvalue = cleanup; end; "
