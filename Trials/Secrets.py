@@ -147,7 +147,7 @@ WAYS = [
 ]
 
 
-# What is done with it then.
+# What is done with it then. No script reads "Plain2", which would double with each message.
 
 STATEMENTS = {
     "JavaScript": """
@@ -193,7 +193,7 @@ Action.Echo LCase(V)
 Err.Raise 5, V, V
 X = CInt(V)
 X = CDate(V)
-Plain1 = V & V
+Plain2 = V & V
 MsgBox V
 Set X = CreateObject(V)
 X = Split(V)(99)
