@@ -147,7 +147,7 @@ class TScribe {
         if (!isAlone || member.Type != vtNull) WriteValue(member, inner, TPlace::Item);
       } else if (key.size() > 500 || FStyle->OneIn(15)) {
         Add(u"?");
-        const bool isNull = key == u"~" || key == u"null";  // which has no text there
+        const bool isNull = key == u"null";  // which is "~" there
         WriteScalar({vtString, key}, inner, TPlace::Item, !isNull);
         BeginLine(inner);
         Add(u":");

@@ -110,7 +110,7 @@ void TYAMLLexer::ReadColon() {
     FInValueContext = FFlowDepth > 0;
     return;
   }
-  FToken.Kind = QuotedString;
+  FToken.Kind = Value;
   TakeColon();
 }
 

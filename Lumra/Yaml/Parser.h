@@ -63,7 +63,7 @@ class TYAMLParser {
   Ref<TYAMLValue> ParseSequence(const TYAMLTag& tag);
   Ref<TYAMLValue> ParseMappingOrSet(const TYAMLTag& tag);
   Ref<TYAMLValue> ParseExplicitKey();
-  void ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue>& key, int indent);
+  void ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue>& written, int indent);
   Ref<TYAMLValue> ParseFlowSequence(bool isRoot, const TYAMLTag& tag);
   Ref<TYAMLValue> ParseFlowItem();
   Ref<TYAMLValue> ParseFlowMapping(bool isRoot, const TYAMLTag& tag);
@@ -72,6 +72,7 @@ class TYAMLParser {
   void EndFlow(TYAMLCollection& collection, bool isRoot);
 
   String TakeKeyProperties();
+  Ref<TYAMLValue> ToKey(const Ref<TYAMLValue>& value) const;
   Ref<TYAMLValue> TakeKey();
   [[noreturn]] void RaiseDuplicate(StringView key) const;
   Ref<TYAMLValue> ToSet(const Ref<TYAMLValue>& value, const TYAMLTag& tag) const;

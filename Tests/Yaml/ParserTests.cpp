@@ -42,10 +42,11 @@ TEST(YamlParser, KnowsWhatBelongsTogether) {
       {u"- -\n    - 1\n  - 2\n- !x\n- &y\n- 3", u"[[[1],2],null,null,3]"},
       {u"a: 1\n\n    # deeper\n\nb: 2", uR"({"a":1,"b":2})"},
       {u"? a long key\n: b: 1\n  c: 2\n? d\n", uR"({"a long key":{"b":1,"c":2},"d":null})"},
-      {u"? |\n  a\n  key\n: b\n?\n: c", uR"({"a\nkey\n":"b","":"c"})"},
+      {u"? |\n  a\n  key\n: b\n?\n: c", uR"({"a\nkey\n":"b","~":"c"})"},
+      {u"? ~\n: 1\n\"\": 2\n", uR"({"~":1,"":2})"},
       {u"? 1_0\n: b", uR"({"1_0":"b"})"},
       {u"? a\n: -\n    b: 1", uR"({"a":[{"b":1}]})"},
-      {u"{? a : 1, ? &b c, !!str d: *b, ?}", uR"({"a":1,"c":null,"d":"c","":null})"},
+      {u"{? a : 1, ? &b c, !!str d: *b, ?}", uR"({"a":1,"c":null,"d":"c","~":null})"},
       {u"[? a : 1, &b c: 2, ? *b ]", uR"([{"a":1},{"c":2},{"c":null}])"},
       {u"{\n\t\"a\": [\n\t\t1\n\t]\n}", uR"({"a":[1]})"},
       {u"-", uR"("-")"},
@@ -131,6 +132,8 @@ TEST(YamlParser, SaysWhatIsWrongWhere) {
        u"Unsupported YAML version 2.0 - major version 2 not supported at line 1, column 1"},
       {u"? [a]\n: 1",
        u"complex keys in non flow format are not currently supported at line 2, column 1"},
+      {u"- &a [1]\n- *a : 2",
+       u"complex keys in non flow format are not currently supported at line 2, column 3"},
   };
   for (const auto& [yaml, message] : cases) {
     EXPECT_EQ(MessageOf([&] { TYAML::LoadFromString(yaml); }),
