@@ -113,6 +113,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   /// Begins the innermost try block once more, if that has attempts left.
   Ref<IKWAction> RetryOrLeave(const TFailure& failure);
   Ref<IKWAction> Leave(const TDeparture& departure);
+  Ref<IKWAction> LeaveLoop(const Ref<IKWAction>& loop);
   void TellCause(const TFailure& failure);
 
   // Scripts.

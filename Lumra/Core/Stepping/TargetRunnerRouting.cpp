@@ -129,13 +129,13 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   }
   if (step.Type == atEndAction) return LeaveBlock(step);
   if (step.Type == atExitActionListAction && !step.Skip) return Leave(TExit{});
-  const auto next = action.GetNextAction(this, action);
   if (step.Type == atExitLoop && step.ExecutedOK) {
     // None when a script has made a success of that.
     if (const auto loop = Supports<IKWExitLoopAction>(step.Action)->GetLoopAction()) {
-      return Leave(TExit{loop, next});
+      return Leave(TExit{loop});
     }
   }
+  const auto next = action.GetNextAction(this, action);
   return next || FBlocks.empty() ? next : LeaveBlock(step);
 }
 
@@ -193,9 +193,18 @@ Ref<IKWAction> TTargetRunner::Leave(const TDeparture& departure) {
   if (const auto failure = isFailure ? &stop->Failure : std::get_if<TFailure>(&departure)) {
     TellCause(*failure);
   }
-  if (!exit) return nullptr;
-  if (exit->Loop) exit->Loop->ResetChildrenAtRuntime(true);
-  return exit->Next;
+  return exit && exit->Loop ? LeaveLoop(exit->Loop) : nullptr;
+}
+
+/// Gives what follows it. Only now, as a Finally on the way may have changed whether a loop around
+/// it goes on.
+Ref<IKWAction> TTargetRunner::LeaveLoop(const Ref<IKWAction>& loop) {
+  Supports<IKWIteratorAction>(loop)->ExitLoop();
+  // It goes on behind itself once its last child has run.
+  const auto last = loop->GetChildAction(loop->GetChildActionCount() - 1);
+  const auto next = loop->GetNextAction(this, *last);
+  loop->ResetChildrenAtRuntime(true);
+  return next;
 }
 
 /// Others may have failed since, in a Finally that has handled them.

@@ -21,9 +21,7 @@ struct TStop {
 };
 struct TExit {
   /// None to leave the whole target.
-  Ref<IKWAction> Loop;
-  /// What follows the loop.
-  Ref<IKWAction> Next;
+  Ref<IKWAction> Loop = nullptr;
 };
 using TDeparture = std::variant<std::monostate, TFailure, TStop, TExit>;
 

@@ -23,14 +23,4 @@ bool TExitLoopAction::Execute() {
   throw EFailAction(u"No loop found.. the Exit Loop action must be inside a loop or iterator.");
 }
 
-Ref<IKWAction> TExitLoopAction::GetNextAction(const Ref<IKWActionContext>& context,
-                                              IKWAction& action) {
-  const auto loop = GetActionStatus() == TKWActionStatus::bsCompleted ? GetLoopAction() : nullptr;
-  if (!loop) return TKWAction::GetNextAction(context, action);
-  // Only now, as a script after the action may have decided otherwise. A loop that has been left
-  // goes on behind itself once its last child has run.
-  Supports<IKWIteratorAction>(loop)->ExitLoop();
-  return loop->GetNextAction(context, *loop->GetChildAction(loop->GetChildActionCount() - 1));
-}
-
 }  // namespace Lumra

@@ -13,8 +13,6 @@ class TExitLoopAction : public TKWAction, public virtual IKWExitLoopAction {
   TKWActionType GetActionType() const override { return TKWActionType::atExitLoop; }
 
   Ref<IKWAction> GetLoopAction() const override;
-  using TKWAction::GetNextAction;
-  Ref<IKWAction> GetNextAction(const Ref<IKWActionContext>& context, IKWAction& action) override;
 
  protected:
   bool Execute() override;
