@@ -246,8 +246,8 @@ class Interpreter(Actions):
             raise TargetLeft  # though it may have failed
         if action.kind == "loop.exit" and flags["ActionResult"] and self.loops:
             raise LoopLeft
-        ends_all = is_stopped and not (ignores and action.kind == "group.parallel")  # whatever a script says
-        if departure and (flags["ActionResult"] or ends_all):
+        # A stop goes on, whatever a script says, unless it is a branch's and the group ignores it.
+        if isinstance(departure, RunStopped) and not (ignores and action.kind == "group.parallel"):
             raise departure
         if action.kind == "forloop" and "value" in state:
             enters = not self.is_over(action, scope, state)  # that script may have changed it
