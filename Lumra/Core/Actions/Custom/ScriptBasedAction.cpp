@@ -257,14 +257,10 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   if (!Agrees(*NewCall(u"GetCommandLine", context, {{u"CommandLine", DispatchFor(commandLine)}}))) {
     return false;
   }
-  const auto executable = FindExecutable(path, program);
-  if (!executable) return false;
-  program.Executable = *executable;
+  if (!FindExecutable(path, program)) return false;
   if (!FileExists(program.Executable)) {
-    throw EFailAction(u"File not found at the provided executable path (" + *executable + u")");
-  }
-  if (program.StartDir.empty() && !ExtractFilePath(path).empty()) {
-    program.StartDir = ExtractFilePath(program.Executable);
+    throw EFailAction(u"File not found at the provided executable path (" + program.Executable +
+                      u")");
   }
   if (!ChooseOptions(context, commandLine, program)) return false;
   program.Params = commandLine->GetForProgram();
