@@ -155,7 +155,9 @@ TKWUserPropertyPageDef& TKWUserActionDef::NewSharedPageProxy(const String& name)
 String TKWUserActionDef::GetCommonScriptText() const {
   String text;
   for (const auto& script : Scripts) {
-    if (script.ScriptType == TKWScriptType::stStandalone) text += script.Script;
+    if (script.ScriptType != TKWScriptType::stStandalone) continue;
+    if (!text.empty()) text += LineBreak;
+    text += script.Script;
   }
   return text;
 }
@@ -202,6 +204,7 @@ void TKWUserActionDef::ValidateFormat(TMessages& messages) const {
     if (!SameText(name, u"Action Name") && !FindByName(Properties, name)) {
       messages.push_back(u"Property not found from format string : " + name);
     }
+    start = end;
   }
 }
 

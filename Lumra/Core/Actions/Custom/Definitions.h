@@ -77,7 +77,7 @@ struct TKWUserPropertyPageDef {
   void DeclareParams(std::initializer_list<const char16_t*> names);
   /// In the language of the page, or else in the given one.
   void Validate(TMessages& messages, StringView language) const;
-  /// "Old=New"
+  /// Each pair is an old name and the new one.
   void RenameControls(const std::vector<std::pair<String, String>>& newNames);
 };
 

@@ -40,14 +40,16 @@ class ScriptBasedAction : public TUserActions {
  protected:
   struct TScript {
     StringView Name, Text;
+    TKWScriptType Type = TKWScriptType::stFunction;
   };
 
   static void Load(StringView base, const std::vector<TScript>& scripts,
                    StringView language = u"JavaScript") {
     String text;
-    for (const auto& [name, code] : scripts) {
-      text += Format(u"<script name=\"%s\"><scriptcode><![CDATA[%s]]></scriptcode></script>", name,
-                     code);
+    for (const auto& [name, code, type] : scripts) {
+      text += Format(
+          u"<script name=\"%s\" scripttype=\"%d\"><scriptcode><![CDATA[%s]]></scriptcode></script>",
+          name, int(type), code);
     }
     LoadPackageText(Format(PackageText, base, language, text));
   }
@@ -105,6 +107,14 @@ TEST_F(ScriptBasedAction, FailsWithoutAResultOnlyWhereItWasToGiveOne) {
     RunCopy();
     EXPECT_EQ(GetStatus(), status) << ToUtf8(script);
   }
+}
+
+TEST_F(ScriptBasedAction, HasTheFunctionsOfItsOtherScripts) {
+  // The usual text of CommonScript is a comment.
+  Load(u"Standard Action", {{u"OnExecute", u"return one() + two() == 3;"},
+                            {u"Ones", u"const one = () => 1; // one", TKWScriptType::stStandalone},
+                            {u"Twos", u"const two = () => 2;", TKWScriptType::stStandalone}});
+  EXPECT_THAT(RunCopy(), ElementsAre());
 }
 
 TEST_F(ScriptBasedAction, DoesNotWorkWithSettingsThatItRefuses) {
