@@ -219,7 +219,7 @@ void TKWBaseUserAction::KeepOutput(StringView line) {
     throw EFailAction(u"A line of the output is too long for the variable " + variable +
                       u". Let the program write it to a file.");
   }
-  KeepLineHiddenFor(GetVariableNameSpace(), variable, FOutput->empty(), line);
+  if (FLateErrors) KeepLineHiddenFor(GetVariableNameSpace(), variable, FOutput->empty(), line);
   FOutput->append(line) += u'\n';
 }
 
