@@ -220,6 +220,8 @@ void TKWBaseUserAction::KeepOutput(StringView line) {
                       u". Let the program write it to a file.");
   }
   if (FLateErrors) KeepLineHiddenFor(GetVariableNameSpace(), variable, FOutput->empty(), line);
+  // Else a long text is copied whenever it grows. Reserves take no memory before they are used.
+  if (constexpr size_t Long = 1 << 20; FOutput->size() > Long) FOutput->reserve(100 * Long);
   FOutput->append(line) += u'\n';
 }
 
