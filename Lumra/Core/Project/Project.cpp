@@ -65,13 +65,15 @@ void TKWProject::AddChildObject(const Ref<ISerializable>& child) {
     FVariables->AddVariable(variable);
   } else if (const auto script = Supports<IKWProjectGlobalScript>(child)) {
     const String language = script->GetScriptLanguage();
-    const auto hasTakenItsPlace = [&](const auto& other) {
-      return SameText(other->GetScriptLanguage(), language) && !other->GetScript().empty();
-    };
-    if (std::ranges::any_of(GetScripts(), hasTakenItsPlace)) {
+    const std::lock_guard lock(FScriptsLock);
+    const auto former = std::ranges::find_if(FGlobalScripts, [&](const auto& other) {
+      return SameText(other->GetScriptLanguage(), language);
+    });
+    if (former != FGlobalScripts.end()) {
+      // One without a text was only made for somebody who asked for it.
+      if (Trim((*former)->GetScript()).empty()) return void(*former = script);
       Complain(u"The project has two global scripts in " + language);
     }
-    const std::lock_guard lock(FScriptsLock);
     FGlobalScripts.push_back(script);
   }
 }
