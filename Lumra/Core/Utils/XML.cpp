@@ -81,6 +81,8 @@ static size_t EncodedLength(StringView name) {
 }
 
 String EncodeXMLName(StringView name) {
+  const bool isPlain = name.find(u':') == name.npos && name.find(u"_x") == name.npos;
+  if (isPlain && TXMLNode::IsName(name)) return String(name);
   String encoded;
   for (size_t i = 0; i < name.size(); ++i) {
     // With a letter before it, unless it comes first itself.
@@ -93,6 +95,7 @@ String EncodeXMLName(StringView name) {
 }
 
 String DecodeXMLName(StringView name) {
+  if (name.find(u"_x") == name.npos) return String(name);
   String decoded;
   while (!name.empty()) {
     const size_t length = EncodedLength(name);

@@ -24,6 +24,7 @@ namespace {
 /// A value that the property does not have yet. A default is the hardest one: files leave it out.
 String AnotherValue(TWeakReferencedObject& object, const TPropertyInfo& property) {
   static int Number = 0;  // of the texts: names must not be the same
+  if (property.Name == u"CustomPropertySetTypeName") return property.GetText(object);
   if (property.Name == u"OperatorsStorageString") return u"<>\r\nis in\r\n=\r\n";
   const auto getNumber = [&] { return property.Getter(object).AsInteger(); };
   const auto getDefault = [&](int64_t value) {
@@ -77,6 +78,15 @@ String ValuesOf(ISerializable& object) {
   return text;
 }
 
+/// Packages name things as they like.
+class TPackageKind : public TWeakReferencedObject, public virtual IKWUserPropertySetDef {
+ public:
+  String GetTypeName() const override { return u"C++ (x64)"; }
+  std::vector<TKWUserActionPropertyDef> GetProperties() const override {
+    return {{u"Flag#1", TKWUserActionPropertyType::ptString, u"-O2"}};
+  }
+};
+
 /// One action of each kind, with all kinds of property sets and of filters for files. New ones have
 /// the values that they begin with.
 Ref<IKWProject> MakeEverything(bool isFilled) {
@@ -98,6 +108,7 @@ Ref<IKWProject> MakeEverything(bool isFilled) {
   for (const String& type : TKWPropertySetTypeRegistry::GetPropertySetTypes()) {
     const auto set = TKWPropertySetTypeRegistry::CreatePropertySet(type);
     fill(set);
+    if (isFilled) set->SetPropertyAsString(u"Flag#1", u"-O3", false);
     add(ClassInfoOf<TKWPropertySetDefineAction>())->AddChildObject(Supports<ISerializable>(set));
   }
   const auto files = New<TKWFileSetObject>();
@@ -132,6 +143,7 @@ void Compare(StringView name, const String& text, const String& again) {
 TEST(EverythingDeathTest, ComesBackFromEachFormatAndAsACopy) {
   const auto check = [](bool isFilled) {
     InitCore();
+    TKWPropertySetTypeRegistry::RegisterCustomPropertySet(New<TPackageKind>());
     const auto project = MakeEverything(isFilled);
     const String text = TextOf(*project);
     const String values = ValuesOf(*Supports<ISerializable>(project));

@@ -16,7 +16,7 @@ TXMLWriter::TXMLWriter() : TXMLObjectWriter(RootName) {}
 TXMLNode TXMLWriter::AppendObject(TSerializableObject& object) {
   const String name = GetSerializeName(object);
   if (name.empty()) throw Exception(u"No SerializeName for " + object.GetClassInfo().Name);
-  return FCurrentElement.AppendElement(name);
+  return FCurrentElement.AppendElement(EncodeXMLName(name));
 }
 
 void TXMLWriter::WriteProperties(TSerializableObject& object) {
@@ -32,7 +32,7 @@ void TXMLWriter::WriteProperties(TSerializableObject& object) {
 
 void TXMLWriter::WriteProperty(const String& name, TCustomPropType type, const String& value) {
   if (type == TCustomPropType::ptString && value.empty()) return;
-  const TXMLNode element = FCurrentElement.AppendElement(u"as." + LowerCase(name));
+  const TXMLNode element = FCurrentElement.AppendElement(EncodeXMLName(u"as." + LowerCase(name)));
   const bool hasLines = value.find(u'\n') < value.size() - 1;
   const String escaped = EscapeForXML(value, true);
   hasLines ? element.AppendCData(escaped) : element.AppendText(escaped);
@@ -44,7 +44,7 @@ static void ReadObject(TSerializableObject& object, TXMLNode element,
 static Ref<TSerializableObject> NewObject(const TClassInfo& info, TXMLNode element,
                                           const Ref<ISerializable>& parent,
                                           const Ref<ISerializable>& root) {
-  const auto object = NewSerializable(info, parent, String(element.GetName()));
+  const auto object = NewSerializable(info, parent, DecodeXMLName(element.GetName()));
   if (!object) return nullptr;
   object->SetRootObject(root);
   ReadObject(*object, element, root ? root : Ref<ISerializable>(object));
@@ -64,7 +64,7 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
                        const Ref<ISerializable>& root) {
   constexpr StringView CustomPrefix = u"as.";
   TProjectReading::SetLine(element.GetLine());
-  String name = LowerCase(element.GetName());
+  String name = LowerCase(DecodeXMLName(element.GetName()));
   const auto value = [&] { return UnEscapeForXML(element.GetText()); };
   CheckHasNoAttributes(element);
   if (name.starts_with(CustomPrefix)) {
@@ -116,7 +116,7 @@ Ref<ISerializable> TXMLReader::Deserialize(const TXMLDocument& document,
   Ref<ISerializable> object;
   for (const TXMLNode child : top) {
     if (!child.IsElement()) continue;
-    const String name(child.GetName());
+    const String name = DecodeXMLName(child.GetName());
     TProjectReading::SetLine(child.GetLine());
     if (object) {
       Complain(u"The file has another object already : " + name);

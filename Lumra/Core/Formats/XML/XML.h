@@ -4,12 +4,14 @@
 
 namespace Lumra {
 
-// The XML format of projects:
+// The XML format of projects. What XML does not allow in a name is encoded, as packages may name a
+// property "Flag#1":
 //
 //     <action.delay>
 //       <delay>250</delay>
 //       <title><![CDATA[Wait a bit]]></title>
 //       <as.size>7</as.size>
+//       <as.flag_x0023_1>-O2</as.flag_x0023_1>
 //       …its children
 //     </action.delay>
 
