@@ -325,9 +325,14 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
     LogError(u"Its output is hidden, since it was for the password variable " + variable +
              u". Run the program by hand to see why it has failed.");
   }
+  LogLastOutput();
+  return false;
+}
+
+void TKWScriptBasedAction::LogLastOutput() {
   // Many a compiler and test complains where others write their results.
   const auto& last = FLastErrors.empty() ? FLastOutput : FLastErrors;
-  if (last.empty()) return false;
+  if (last.empty()) return;
   std::vector<StringView> lines;
   for (const String& text : last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
   String errors = u"It wrote at last:";
@@ -337,7 +342,6 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   SuspendMonitoring();  // its monitors have seen them
   const TAtExit resume([this] { ResumeMonitoring(); });
   LogError(errors);
-  return false;
 }
 
 }  // namespace Lumra
