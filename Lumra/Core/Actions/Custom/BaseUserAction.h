@@ -113,8 +113,8 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   virtual void DoCustomLoaded(TCustomActionContext&) {}
   virtual void DoCustomPropertiesChanged(TCustomActionContext&) {}
 
-  /// For DoCustomExecute, which must not work with settings that the implementation refuses. Logs
-  /// what it says of them.
+  /// To be asked before the work begins, which must not have settings that the implementation
+  /// refuses. Logs what it says of them.
   bool HasValidSettings();
   // What the implementation has answered, and fails the action unless it is true. Then the log says
   // so, if it has no other reason yet.

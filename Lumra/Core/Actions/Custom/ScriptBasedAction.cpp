@@ -133,12 +133,16 @@ static bool IsTrue(const std::optional<Variant>& answer, bool usual = true) {
 
 bool TKWScriptBasedAction::Agrees(TCall& call) { return Heed(call.GetName(), IsTrue(Run(call))); }
 
-bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
+bool TKWScriptBasedAction::IsReady() {
   const auto validation = GetActionDef()->FindScript(u"OnValidate");
   const bool isThere = validation && !validation->IsDefault() && !Trim(validation->Script).empty();
-  if (isThere && !HasValidSettings()) return false;
-  if (IsOfType(ExecuteProgramAction)) return ExecuteProgram(context);
+  return !isThere || HasValidSettings();
+}
+
+bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
   if (IsOfType(IteratorAction)) return Iterate(context);
+  if (!IsReady()) return false;
+  if (IsOfType(ExecuteProgramAction)) return ExecuteProgram(context);
   const auto call = NewCall(u"OnExecute", context);
   if (!IsOfType(DecisionAction)) return Agrees(*call);
   const auto answer = Run(*call);
@@ -190,8 +194,8 @@ void TKWScriptBasedAction::RenameVariableReference(const TNameMap<String>& newNa
 // The loop.
 
 bool TKWScriptBasedAction::InitialiseIterator(TCustomActionContext& context, TStringList& items) {
-  return Agrees(*NewCall(u"OnInitialiseIterator", context,
-                         {{u"IteratorList", DispatchFor(Ref<IInterface>(&items))}}));
+  return IsReady() && Agrees(*NewCall(u"OnInitialiseIterator", context,
+                                      {{u"IteratorList", DispatchFor(Ref<IInterface>(&items))}}));
 }
 
 Variant TKWScriptBasedAction::GetIterationValue(TCustomActionContext& context, TStringList& items,

@@ -54,6 +54,8 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
   /// As RunEvent, for a script that the definition may leave out.
   void RunEditorEvent(StringView name, TCustomActionContext& context);
 
+  /// As HasValidSettings, if the package has a script for that.
+  bool IsReady();
   bool ExecuteProgram(TCustomActionContext& context);
   bool ChooseProgram(TCustomActionContext& context, TCustomProgram& program);
   bool ChooseOptions(TCustomActionContext& context, const Ref<IInterface>& commandLine,

@@ -176,6 +176,17 @@ TEST_F(ScriptBasedAction, GoesThroughTheItemsOfItsList) {
               ElementsAre(u"E Iterator variable Nobody has not been defined."));
 }
 
+TEST_F(ScriptBasedAction, ChecksTheSettingsOfALoopOnce) {
+  Load(u"Iterator Action",
+       {{u"OnInitialiseIterator", u"IteratorList.Add(1); IteratorList.Add(2);"},
+        {u"OnValidate", u"Context.AddError('N', 'is old'); return Context.Properties.N == 3;"}});
+  const auto log = RunCopy();
+  EXPECT_EQ(std::ranges::count(log, u"W N : is old"), 1);
+  EXPECT_EQ(GetStatus(), bsCompleted);
+  EXPECT_THAT(RunCopy(u"as.n = 1"),
+              ElementsAre(u"E N : is old", u"E The iterator could not be initialised."));
+}
+
 TEST_F(ScriptBasedAction, RunsTheProgramThatItsScriptsName) {
   const String folder = GetPath(u"100%");
   CreateFolder(folder);
