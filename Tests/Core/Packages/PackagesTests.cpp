@@ -284,6 +284,9 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
                                 uR"(<kwactionpackage name="Demo" kwversion="80">
     <action name="Fine" id="1" serialize-as="demo.1" type="Script"><properties>
       <property name="Port" type="integer" stringsubtype="0" required="-1"/></properties></action>
+    <action name="Copy" id="4" serialize-as="demo.4" type="Script"><properties>
+      <property name="Overwrite" type="boolean"><defaultvalue><![CDATA[yes]]></defaultvalue>
+      </property></properties></action>
     <action name="Upload" id="2" serialize-as="demo.2" type="Script"><properties>
       <property name="Password" type="string" encypted="true"/>
       <property name="Token" type="string" encrypted="yes"><defaultvalue>x</defaultvalue>
@@ -300,17 +303,19 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     const String start = u"erCustomErrorMessage|" + file;
     EXPECT_THAT(
         Errors,
-        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 12",
-                    start + u"|Upload: Unknown attribute \"encypted\" in line 5; encrypted=\"yes\" "
-                            u"is neither true nor false in line 6; The default value of "
-                            u"[Token] is not in <![CDATA[...]]> in line 6",
+        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 15",
+                    start + u"|Copy: The default value of [Overwrite] is no boolean in line 5",
+                    start + u"|Upload: Unknown attribute \"encypted\" in line 8; encrypted=\"yes\" "
+                            u"is neither true nor false in line 9; The default value of "
+                            u"[Token] is not in <![CDATA[...]]> in line 9",
                     start +
-                        u"|Send: Unknown attribute \"languge\" in line 8; Script [OnExecute] is "
-                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 9; There is "
-                        u"more than one script [onvalidate] in the action in line 8"));
+                        u"|Send: Unknown attribute \"languge\" in line 11; Script [OnExecute] is "
+                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 12; There is "
+                        u"more than one script [onvalidate] in the action in line 11"));
     EXPECT_TRUE(IsRegistered(u"1"));
     EXPECT_EQ(IsRegistered(u"2"), isIDE);
     EXPECT_EQ(IsRegistered(u"3"), isIDE);
+    EXPECT_EQ(IsRegistered(u"4"), isIDE);
     Services.UnloadPackage(file);
   }
 }
