@@ -6,311 +6,24 @@
 #include <filesystem>
 
 #include "Lumra/Base/AtExit.h"
-#include "Lumra/Base/Format.h"
 #include "Lumra/Base/Paths.h"
 #include "Lumra/Base/Streams.h"
-#include "Lumra/Base/StringList.h"
-#include "Lumra/Core/Actions/Custom/BaseUserAction.h"
 #include "Lumra/Core/Actions/Service.h"
 #include "Lumra/Core/Formats/XML/XML.h"
-#include "Lumra/Core/Interfaces/Actions.h"
-#include "Lumra/Core/Interfaces/Application.h"
-#include "Lumra/Core/Interfaces/BreakPoints.h"
 #include "Lumra/Core/Interfaces/FileSets.h"
-#include "Lumra/Core/Interfaces/OutputMonitors.h"
-#include "Lumra/Core/Interfaces/Project.h"
 #include "Lumra/Core/Interfaces/ProjectObjects.h"
-#include "Lumra/Core/Interfaces/Scripts.h"
 #include "Lumra/Core/Interfaces/TargetParameters.h"
-#include "Lumra/Core/Interfaces/Targets.h"
 #include "Lumra/Core/Packages/CustomActionServices.h"
 #include "Lumra/Core/Serialization/Complaints.h"
 #include "Lumra/Core/Serialization/Copy.h"
-#include "Lumra/Core/Serialization/Registry.h"
-#include "Lumra/Core/Serialization/StoredProperties.h"
 #include "Lumra/Core/Startup.h"
-#include "Lumra/Core/Stepping/ProjectRunner.h"
 #include "Lumra/Core/Utils/Files.h"
 #include "Lumra/Core/Utils/IDE.h"
 #include "Trials/Choices.h"
+#include "Trials/EditedProject.h"
 
 namespace Lumra {
 namespace {
-
-// What a project holds, as plain values.
-
-/// In the order in which an action gives its children away.
-enum class TRole { Variable, Action, Script, Monitor, Other };
-
-struct TNode {
-  String Kind;
-  TRole Role;
-  std::map<String, String> Values;
-  std::vector<TNode> Children;
-};
-using TPath = std::vector<int>;
-
-TRole RoleOf(const Ref<ISerializable>& object) {
-  if (Supports<IVariable>(object)) return TRole::Variable;
-  if (Supports<IKWAction>(object)) return TRole::Action;
-  if (Supports<IKWActionScript>(object)) return TRole::Script;
-  return Supports<IKWActionOutputMonitor>(object) ? TRole::Monitor : TRole::Other;
-}
-
-/// The properties that files hold, but for those that follow from others.
-std::vector<const TPropertyInfo*> PropertiesOf(TSerializableObject& object) {
-  std::vector<const TPropertyInfo*> found;
-  for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
-    const TTypeKind kind = property->Type->Kind;
-    static const StringView ofCondition[] = {u"Value1", u"Value2", u"Operator"};  // stored as lists
-    const bool isStored = property->IsStored || std::ranges::count(ofCondition, property->Name);
-    if (!property->IsPublished || !isStored || !IsSettable(*property)) continue;
-    if (property->Name.ends_with(u"StorageString")) continue;
-    if (kind == TTypeKind::Variant || kind == TTypeKind::Interface) continue;
-    static const StringView others[] = {u"Token", u"EncryptedValue", u"EncryptedEditPassword",
-                                        u"ProductVersion"};
-    if (!std::ranges::count(others, property->Name)) found.push_back(property);
-  }
-  return found;
-}
-
-String GetValue(TSerializableObject& object, const TPropertyInfo& property) {
-  if (property.Type->Kind == TTypeKind::Strings) {
-    const auto lines = Supports<TStringList>(property.Getter(object).AsObject());
-    return lines ? lines->GetText() : String();
-  }
-  // Else they have a text that follows from other properties.
-  const bool isTitle = property.Name == u"Description" || property.Name == u"ActionLogTitle";
-  const bool isGiven = !isTitle || !property.StoredIf || property.StoredIf(object).AsBoolean();
-  return isGiven ? property.GetText(object) : String();
-}
-
-TNode Read(const Ref<ISerializable>& object) {
-  TNode node{GetSerializeName(*object), RoleOf(object)};
-  const auto implementation = object->GetImplementation();
-  for (const TPropertyInfo* property : PropertiesOf(*implementation)) {
-    node.Values[String(property->Name)] = GetValue(*implementation, *property);
-  }
-  if (const auto action = Supports<IKWAction>(object)) {
-    node.Values[u"(collapsed)"] = action->GetNodeCollapsed() ? u"True" : u"False";
-    node.Values[u"(breakpoint)"] = action->GetBreakPoint() ? u"True" : u"False";
-  }
-  if (const auto custom = Supports<TKWBaseUserAction>(object)) {
-    for (const auto& item : *custom->GetPropertyStore()) {
-      node.Values[u"as." + item->GetName()] = item->GetAsString();
-    }
-  }
-  if (const auto project = Supports<IKWProject>(object)) {
-    node.Values[u"(password)"] = project->GetEditPassword();
-  }
-  object->GetChildren([&](const auto& child) { node.Children.push_back(Read(child)); });
-  return node;
-}
-
-/// Printable.
-String Show(StringView text) {
-  String shown;
-  for (const char16_t c : text) {
-    shown += c < u' ' || (c & 0xF800) == 0xD800 ? Format(u"<%d>", int(c)) : String(1, c);
-  }
-  return u"\"" + (shown.size() > 200 ? shown.substr(0, 200) + u"..." : shown) + u"\"";
-}
-
-struct EDifference : Exception {
-  using Exception::Exception;
-};
-
-void Compare(const TNode& expected, const TNode& found, const String& place) {
-  const auto differ = [&](StringView what, StringView wanted, StringView had) {
-    if (wanted == had) return;
-    throw EDifference(place + u": " + String(what) + u" should be " + Show(wanted) + u", but is " +
-                      Show(had));
-  };
-  differ(u"the kind", expected.Kind, found.Kind);
-  for (const auto& [name, value] : found.Values) {
-    const auto known = expected.Values.find(name);
-    differ(name, known == expected.Values.end() ? u"(none)" : known->second, value);
-  }
-  const auto kindsOf = [](const TNode& node) {
-    String kinds;
-    for (const TNode& child : node.Children) kinds += child.Kind + u" ";
-    return kinds;
-  };
-  differ(u"what is in it", kindsOf(expected), kindsOf(found));
-  for (size_t i = 0; i < found.Children.size(); ++i) {
-    const String kind = found.Children[i].Kind;
-    Compare(expected.Children[i], found.Children[i], place + u"/" + NumberToText(i) + u" " + kind);
-  }
-}
-
-constexpr StringView VariableNames[] = {u"Alpha", u"beta",  u"BETA", u"Build",
-                                        u"x1",    u"Größe", u"_y"};
-
-class TRun;
-
-/// A project that the editor has open, and what must be in it.
-struct TDocument {
-  Ref<IKWProject> GetProject() const { return Application->GetProject(); }
-  const TNode& At(const TPath& path) const {
-    const TNode* node = &Expected;
-    for (const int i : path) node = &node->Children[i];
-    return *node;
-  }
-  TNode& At(const TPath& path) { return const_cast<TNode&>(std::as_const(*this).At(path)); }
-  Ref<ISerializable> Find(const TPath& path) const {
-    auto object = Supports<ISerializable>(GetProject());
-    for (int place : path) {
-      Ref<ISerializable> found;
-      object->GetChildren([&](const auto& child) {
-        if (place-- == 0) found = child;
-      });
-      object = found;
-    }
-    return object;
-  }
-  template <class T> Ref<T> Find(const TPath& path) const { return Supports<T>(Find(path)); }
-  String Describe(const TPath& path) const {
-    String text = Name;
-    TPath part;
-    for (const int i : path) {
-      part.push_back(i);
-      text += u"/" + NumberToText(i) + u" " + At(part).Kind;
-    }
-    return text;
-  }
-
-  /// The places of all objects for which the test holds.
-  template <class TTest> std::vector<TPath> FindAll(const TTest& test) const {
-    std::vector<TPath> found;
-    const auto look = [&](const auto& self, const TNode& node, const TPath& path) -> void {
-      if (test(node)) found.push_back(path);
-      for (size_t i = 0; i < node.Children.size(); ++i) {
-        TPath below = path;
-        below.push_back(int(i));
-        self(self, node.Children[i], below);
-      }
-    };
-    look(look, Expected, {});
-    return found;
-  }
-  std::vector<TPath> FindKind(StringView kind) const {
-    return FindAll([&](const TNode& node) { return node.Kind == kind; });
-  }
-  void Erase(TPath path) {
-    const int place = path.back();
-    path.pop_back();
-    auto& children = At(path).Children;
-    children.erase(children.begin() + place);
-  }
-
-  void Check(const String& when = {}) const {
-    Compare(Expected, Read(Supports<ISerializable>(GetProject())), when + Name);
-    CheckTargets();
-    for (const TPath& path :
-         FindAll([](const TNode& node) { return node.Role == TRole::Action; })) {
-      CheckVariables(path);
-    }
-    const auto changed = GetProject()->ValidateProjectIDs();
-    if (!changed.empty()) throw EDifference(Name + u": " + changed[0]);
-  }
-  void CheckTargets() const;
-  void CheckVariables(const TPath& path) const;
-
-  String Name;
-  Ref<IKWApplicationInstance> Application = {};
-  TNode Expected = {};
-  std::shared_ptr<TRun> Run = {};
-};
-
-/// An action sees the nearest variable of a name.
-void TDocument::CheckVariables(const TPath& path) const {
-  TNameMap<String> visible;
-  const auto add = [&](const TNode& node) {
-    for (const TNode& child : node.Children) {
-      if (child.Role != TRole::Variable) continue;
-      visible[child.Values.at(u"Name")] = child.Values.at(u"DefaultValue");
-    }
-  };
-  const TNode* node = &Expected;
-  add(*node);
-  for (const int i : path) {
-    node = &node->Children[i];
-    const bool hasParameters = node->Kind == u"target" && node->Children[0].Kind == u"target.args";
-    add(hasParameters ? node->Children[0] : *node);
-  }
-  const auto action = Find<IKWAction>(path);
-  for (const StringView name : VariableNames) {
-    const auto known = visible.find(name);
-    const String expected = known == visible.end() ? String() : known->second;
-    const String found = action->GetVariableDefaultValue(name);
-    if (action->IsVariableDefined(name) == (known != visible.end()) && found == expected) continue;
-    throw EDifference(Describe(path) + u" should see " + String(name) + u" as " + Show(expected) +
-                      u", but sees " + Show(found));
-  }
-}
-
-void TDocument::CheckTargets() const {
-  const auto targets = GetProject()->GetActionLists();
-  std::map<String, String> names;
-  for (const TNode& node : Expected.Children) {
-    if (node.Kind != u"target") continue;
-    const String id = node.Values.at(u"TargetID"), name = node.Values.at(u"Name");
-    const auto found = targets->GetListByTargetID(id);
-    if (!found || found->GetListName() != name || targets->GetListByName(name) != found) {
-      throw EDifference(Name + u": the target " + name + u" is not found");
-    }
-    names[id] = name;
-  }
-  for (const TPath& path : FindKind(u"action.target.execute")) {
-    const auto call = Find<IKWAction>(path);
-    const TNode node = Read(call);
-    if (!node.Values.at(u"Description").empty()) continue;
-    const String expected = u"Run Target [ " + names[node.Values.at(u"ActionListID")] + u" ]";
-    if (call->GetDescription() == expected) continue;
-    throw EDifference(Name + u": " + Show(expected) + u" calls " + Show(call->GetDescription()));
-  }
-}
-
-/// A run of a project, while that is edited.
-class TRun {
- public:
-  explicit TRun(const Ref<IKWApplicationInstance>& application) {
-    try {
-      application->ResetVariables();
-    } catch (const Exception&) {
-      // One whose default does not fit its type has no value.
-    }
-    FRunner.OnCompleted = [this](TProjectRunner&) { FIsOver = true; };
-    FRunner.Init(New<TStepper>());
-    FRunner.SetProject(application, application->GetProject());
-    FRunner.Run();
-  }
-  /// Whether it has ended by then.
-  bool Wait(int milliseconds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
-    do {
-      try {
-        FRunner.Pump(1);
-      } catch (const Exception&) {
-        // What the run has died of. It has a last word to say.
-      }
-    } while (!FIsOver && std::chrono::steady_clock::now() < end);
-    return FIsOver;
-  }
-  void Stop() {
-    FRunner.Stop();
-    // Each action of a "Finally" may pause for hours.
-    for (int i = 0; i < 300; ++i) {
-      if (Wait(100)) return;
-      FRunner.TerminateAction();
-    }
-    throw EDifference(u"The run does not end");
-  }
-
- private:
-  TProjectRunner FRunner;
-  bool FIsOver = false;
-};
 
 class TEditor {
  public:
@@ -345,7 +58,11 @@ class TEditor {
     const auto* chosen = edits;
     while (place >= chosen->first) place -= (chosen++)->first;
     if (FRuns) Continue(*FDocument);
-    const String done = (this->*chosen->second)();
+    String done;
+    try {
+      done = (this->*chosen->second)();
+    } catch (const TNoPlace&) {
+    }
     if (done.empty()) return done;
     try {
       for (const TDocument& document : FDocuments) document.Check();
@@ -358,6 +75,12 @@ class TEditor {
  private:
   int Below(size_t count) { return int(FChoices.Below(uint32_t(count))); }
   template <class T> const auto& Choose(const T& list) { return FChoices.Of(list); }
+  /// An edit that has none does nothing.
+  struct TNoPlace {};
+  TPath ChoosePlace(const std::vector<TPath>& places) {
+    if (places.empty()) throw TNoPlace();
+    return Choose(places);
+  }
   String ChooseText() {
     static const StringView texts[] = {u"",
                                        u"x",
@@ -438,8 +161,7 @@ class TEditor {
   /// Puts an action into a random place of a random project.
   String Put(const Ref<IKWAction>& action, TNode node) {
     FDocument = &FDocuments[Below(2)];
-    const auto paths = FindActions(true);
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindActions(true));
     const auto parent = FDocument->Find<IKWAction>(path);
     const String text = FDocument->Describe(path);
     if (parent == action || parent->IsUnder(*action)) {
@@ -508,9 +230,7 @@ class TEditor {
   }
 
   String CutAction() {
-    const auto paths = FindActions(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindActions(false));
     const String text = u"cut " + FDocument->Describe(path);
     const auto action = FDocument->Find<IKWAction>(path);
     if (FChoices.OneIn(2)) action->BeforeDeletion();
@@ -527,9 +247,7 @@ class TEditor {
   }
 
   String MoveAction() {
-    const auto paths = FindActions(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindActions(false));
     TDocument& source = *FDocument;
     const String text = u"move " + source.Describe(path);
     const TNode node = source.At(path);
@@ -545,9 +263,8 @@ class TEditor {
   }
 
   String CopyAction() {
-    const auto paths = FindActions(false);
-    if (paths.empty() || IsLarge()) return {};
-    const TPath path = Choose(paths);
+    if (IsLarge()) return {};
+    const TPath path = ChoosePlace(FindActions(false));
     const bool withChildren = !FChoices.OneIn(5);
     const auto copy = FDocument->Find<IKWAction>(path)->CloneAction(withChildren, nullptr, true);
     TNode node = FDocument->At(path);
@@ -558,9 +275,8 @@ class TEditor {
 
   /// Through the clipboard.
   String CopyAsText() {
-    const auto paths = FindActions(false);
-    if (paths.empty() || IsLarge()) return {};
-    const TPath path = Choose(paths);
+    if (IsLarge()) return {};
+    const TPath path = ChoosePlace(FindActions(false));
     TXMLWriter writer;
     writer.WriteObject(*FDocument->Find(path));
     const auto copy =
@@ -579,9 +295,7 @@ class TEditor {
   }
 
   String Mark() {
-    const auto paths = FindActions(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindActions(false));
     const auto action = FDocument->Find<IKWAction>(path);
     const bool isOn = FChoices.OneIn(2), isBreakPoint = FChoices.OneIn(2);
     if (isBreakPoint) {
@@ -595,11 +309,9 @@ class TEditor {
   }
 
   String SetScript() {
-    const auto paths = FDocument->FindAll([&](const TNode& node) {
+    const TPath path = ChoosePlace(FDocument->FindAll([&](const TNode& node) {
       return IsAction(node) && node.Kind != u"rootaction" && node.Kind != u"action.comment";
-    });
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    }));
     const auto action = FDocument->Find<IKWAction>(path);
     const int place = Below(action->GetScriptCount());
     const auto script = action->GetScript(place);
@@ -628,9 +340,7 @@ class TEditor {
   }
 
   String AddMonitor() {
-    const auto paths = FindActions(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindActions(false));
     const auto action = FDocument->Find<IKWAction>(path);
     const auto monitor = NewObject<IKWActionOutputMonitor>(u"action.outputmonitor");
     auto monitors = action->GetOutputMonitors();
@@ -642,9 +352,7 @@ class TEditor {
     return u"add a monitor to " + FDocument->Describe(path);
   }
   String RemoveMonitor() {
-    const auto paths = FDocument->FindKind(u"action.outputmonitor");
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FDocument->FindKind(u"action.outputmonitor"));
     const auto monitor = FDocument->Find(path);
     const auto action = FDocument->Find<IKWAction>(TPath(path.begin(), path.end() - 1));
     auto monitors = action->GetOutputMonitors();
@@ -675,10 +383,9 @@ class TEditor {
   }
 
   String AddVariable() {
-    const auto paths = FDocument->FindAll([&](const TNode& node) {
+    const TPath path = ChoosePlace(FDocument->FindAll([&](const TNode& node) {
       return node.Kind == u"project" || node.Kind == u"target" || node.Kind == u"action.group";
-    });
-    const TPath path = Choose(paths);
+    }));
     const auto variables = GetVariables(path);
     const String name = ChooseName(), value = ChooseText();
     Ref<IVariable> variable;
@@ -714,9 +421,7 @@ class TEditor {
     return FDocument->FindAll([](const TNode& node) { return node.Role == TRole::Variable; });
   }
   String RenameVariable() {
-    const auto paths = FindVariables();
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindVariables());
     const auto variable = FDocument->Find<IVariable>(path);
     const String name = ChooseName(),
                  text = u"rename " + FDocument->Describe(path) + u" to " + name;
@@ -743,9 +448,7 @@ class TEditor {
     }
   }
   String RemoveVariable() {
-    const auto paths = FindVariables();
-    if (paths.empty()) return {};
-    TPath path = Choose(paths);
+    TPath path = ChoosePlace(FindVariables());
     const String text = u"remove " + FDocument->Describe(path);
     const String name = FDocument->At(path).Values[u"Name"];
     FDocument->Erase(path);
@@ -795,9 +498,7 @@ class TEditor {
     return text;
   }
   String RenameTarget() {
-    const auto paths = FindTargets(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindTargets(false));
     TNode& node = FDocument->At(path);
     const String name = ChooseTargetName(*this);
     const String text = u"rename " + FDocument->Describe(path) + u" to " + name;
@@ -810,9 +511,7 @@ class TEditor {
     return text + (isTaken ? u", which is refused" : u"");
   }
   String MoveTarget() {
-    const auto paths = FindTargets(false);
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindTargets(false));
     String text = u"move " + FDocument->Describe(path);
     const auto target = FDocument->Find<ITarget>(path);
     TNode node = FDocument->At(path);
@@ -828,8 +527,7 @@ class TEditor {
   }
   String CopyTarget() {
     if (IsLarge()) return {};
-    const auto paths = FindTargets(true);
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindTargets(true));
     String text = u"copy " + FDocument->Describe(path);
     const auto target = FDocument->Find<ITarget>(path);
     TNode node = FDocument->At(path);
@@ -843,8 +541,7 @@ class TEditor {
   }
   /// As an editor does that keeps copies to undo what comes.
   String ReplaceTarget() {
-    const auto paths = FindTargets(true);
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindTargets(true));
     const auto target = FDocument->Find<ITarget>(path);
     const auto copy = Supports<ITarget>(CopyLMXMLObject(*target, nullptr));
     target->GetRootAction()->RemoveChildren();
@@ -853,12 +550,10 @@ class TEditor {
     return u"undo a change of " + FDocument->Describe(path);
   }
   String ChooseTarget() {
-    const auto paths = FindTargets(true);
-    return FDocument->At(Choose(paths)).Values[u"TargetID"];
+    return FDocument->At(ChoosePlace(FindTargets(true))).Values[u"TargetID"];
   }
   String AddDependency() {
-    const auto paths = FindTargets(true);
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FindTargets(true));
     const String id = ChooseTarget();
     const bool isEnabled = FChoices.OneIn(2), resetsChain = FChoices.OneIn(2);
     const auto dependencies = FDocument->Find<ITarget>(path)->GetDependencies();
@@ -877,9 +572,7 @@ class TEditor {
     return u"add a dependency to " + FDocument->Describe(path);
   }
   String DropDependency() {
-    const auto paths = FDocument->FindKind(u"target.dependency");
-    if (paths.empty()) return {};
-    TPath path = Choose(paths);
+    TPath path = ChoosePlace(FDocument->FindKind(u"target.dependency"));
     const String text = u"remove " + FDocument->Describe(path);
     const auto dependency = FDocument->Find<ITargetDependency>(path);
     FDocument->Erase(path);
@@ -899,11 +592,9 @@ class TEditor {
     return FDocument->Name + Format(u": swap the targets %d and %d", a, b);
   }
   String PassValues() {
-    const auto paths = FDocument->FindAll([](const TNode& node) {
+    const TPath path = ChoosePlace(FDocument->FindAll([](const TNode& node) {
       return node.Kind == u"action.target.execute" || node.Kind == u"action.project.include";
-    });
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    }));
     const bool isTarget = FDocument->At(path).Kind == u"action.target.execute";
     const StringView kinds[] = {isTarget ? u"target.argvalues" : u"projectparametercollection",
                                 isTarget ? u"target.argvalue" : u"projectparameter"};
@@ -936,9 +627,7 @@ class TEditor {
     return FDocument->Describe(path) + u" gets " + Show(lines);
   }
   String CallTarget() {
-    const auto paths = FDocument->FindKind(u"action.target.execute");
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FDocument->FindKind(u"action.target.execute"));
     const String id = ChooseTarget();
     SetProperty(*FDocument->Find(path), u"ActionListID", id);
     FDocument->At(path).Values[u"ActionListID"] = id;
@@ -948,11 +637,9 @@ class TEditor {
   // Sets.
 
   String AddToFileSet() {
-    const auto paths = FDocument->FindAll([](const TNode& node) {
+    const TPath path = ChoosePlace(FDocument->FindAll([](const TNode& node) {
       return node.Kind == u"fileset.patternlist" || node.Kind == u"fileset.filterlist";
-    });
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    }));
     Ref<ISerializable> added;
     if (const auto patterns = FDocument->Find<IKWFileSetPatternList>(path)) {
       added = Supports<ISerializable>(patterns->AddFileSetPattern());
@@ -968,9 +655,7 @@ class TEditor {
   }
   /// Gives an action that defines a set of properties one of another kind.
   String ChangeSet() {
-    const auto paths = FDocument->FindKind(u"action.propertyset.define");
-    if (paths.empty()) return {};
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FDocument->FindKind(u"action.propertyset.define"));
     static const StringView kinds[] = {u"win32.numbers", u"win32.info", u"dotnet.numbers",
                                        u"dotnet.info"};
     const auto set = NewObject<ISerializable>(u"propertyset." + String(Choose(kinds)));
@@ -1091,8 +776,7 @@ class TEditor {
   }
 
   String SetValue() {
-    const auto paths = FDocument->FindAll([](const TNode&) { return true; });
-    const TPath path = Choose(paths);
+    const TPath path = ChoosePlace(FDocument->FindAll([](const TNode&) { return true; }));
     TNode& node = FDocument->At(path);
     if (node.Kind.starts_with(u"trial.") && !FChoices.OneIn(3)) return SetCustomValue(path);
     const auto object = FDocument->Find(path)->GetImplementation();
