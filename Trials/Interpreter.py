@@ -198,26 +198,33 @@ class Interpreter(Actions):
     def run_step(self, action, scope, step, state):
         """Whether the children run."""
         action.decision = action.has_failed = False
-        if action.condition and not action.condition.evaluate(scope):
-            step.status = "Skipped"
-            return False
-        flags = {"SkipAction": False}
-        ignores = action.properties.get("ignorefailure", False)
-        enters, failure, departure = False, None, None
+        flags = {"SkipAction": action.condition and not action.condition.evaluate(scope)}
+        enters, departure = False, None
         try:
-            if action.before:
+            if action.before and not flags["SkipAction"]:
                 action.before.run(scope, step, flags)
             if flags["SkipAction"]:
                 step.status = "Skipped"
                 return False
             enters = self.work(action, scope, step, state)
-        except Failure as error:
-            failure = error
-        except (RunStopped, TargetLeft, LoopLeft) as error:
+        except (Failure, RunStopped, TargetLeft, LoopLeft) as error:
             departure = error
+        has_succeeded = self.judge(action, scope, step, departure)
+        self.leave(action, has_succeeded, departure)
+        if has_succeeded and isinstance(departure, Failure):
+            # A loop that has not begun has nothing to do, any other is where it was.
+            enters = action.kind not in ("forloop", "each") or "value" in state or "letters" in state
+        if action.kind == "forloop" and "value" in state:
+            enters = not self.is_over(action, scope, state)  # the script behind it may have changed it
+        action.decision = enters and has_succeeded
+        return action.decision
+
+    def judge(self, action, scope, step, departure):
+        """Whether it counts as a success. A failure that nobody ignores leaves the place of the action."""
+        ignores = action.properties.get("ignorefailure", False)
         is_stopped = isinstance(departure, RunStopped) and not departure.result
-        is_good = not failure and (not is_stopped or action.kind == "target.execute")
-        flags = {"ActionResult": is_good, "Continue": is_good and not is_stopped or ignores}
+        has_failed = isinstance(departure, Failure) or is_stopped and action.kind != "target.execute"
+        flags = {"ActionResult": not has_failed, "Continue": not has_failed and not is_stopped or ignores}
         if action.after:
             try:
                 action.after.run(scope, step, flags)
@@ -225,34 +232,30 @@ class Interpreter(Actions):
                 flags = {"ActionResult": False, "Continue": ignores}
         if not flags["ActionResult"]:
             self.count_error(scope, flags["Continue"])
-        if flags["ActionResult"] and not is_good:
-            flags["Continue"] = True
-            # A loop that has not begun has nothing to do, any other is where it was.
-            enters = action.kind not in ("forloop", "each") or "value" in state or "letters" in state
-        if not flags["Continue"]:
-            action.has_failed = True
-            step.status = "Error"
-            if action.kind in FLOW:
-                raise FatalError(action.name)
-            if isinstance(departure, RunStopped):
-                raise departure
-            raise Failure(failure and failure.name or action.name)
-        if not flags["ActionResult"]:
-            action.has_failed = True
             step.status = "Error Ignored"
-        if is_stopped and ignores and action.kind == "project.include":
-            raise FatalError(departure.name)  # that stop ends this target alone
+        if not flags["Continue"] and not (has_failed and flags["ActionResult"]):
+            step.status = "Error"
+        action.has_failed = step.status.startswith("Error")
+        if step.status != "Error":
+            return flags["ActionResult"]
+        if action.kind in FLOW:
+            raise FatalError(action.name)
+        if isinstance(departure, RunStopped):
+            raise departure
+        raise Failure(isinstance(departure, Failure) and departure.name or action.name)
+
+    def leave(self, action, has_succeeded, departure):
+        """The place of the action, if that is its work or the run has been stopped in it."""
         if action.kind == "actionlist.exit":
             raise TargetLeft  # though it may have failed
-        if action.kind == "loop.exit" and flags["ActionResult"] and self.loops:
+        if action.kind == "loop.exit" and has_succeeded and self.loops:
             raise LoopLeft
-        # A stop goes on, whatever a script says, unless it is a branch's and the group ignores it.
-        if isinstance(departure, RunStopped) and not (ignores and action.kind == "group.parallel"):
-            raise departure
-        if action.kind == "forloop" and "value" in state:
-            enters = not self.is_over(action, scope, state)  # that script may have changed it
-        action.decision = enters and flags["ActionResult"]
-        return action.decision
+        if isinstance(departure, RunStopped):
+            ignores = action.properties.get("ignorefailure", False)
+            if ignores and action.kind == "project.include":
+                raise FatalError(departure.name)  # that stop ends this target alone
+            if not ignores or action.kind != "group.parallel":  # whatever a script says
+                raise departure
 
     @staticmethod
     def count_error(scope, is_ignored):
