@@ -125,7 +125,7 @@ String TCustomExportLogAction::GetFormattedDescription() const {
   const StringView format = FExportFormat == efXML    ? u"XML"
                             : FExportFormat == efHTML ? u"HTML"
                                                       : u"Text";
-  return (u"Export log as " + String(format) + u" to file: ") + FOutputFile;
+  return u"Export log as " + String(format) + u" to file: " + FOutputFile;
 }
 
 TKWLogExportOptions TCustomExportLogAction::GetExportOptions() const {

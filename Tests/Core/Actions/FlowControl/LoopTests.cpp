@@ -152,7 +152,9 @@ TEST_F(Loops, ScriptsFollowTheIteration) {
   const auto log = Run();
   EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_THAT(log, Contains(u"E Iterator stopped after 1 iterations"));
-  EXPECT_EQ(log.back(), u"E Script error : ");
+  // The last lines of the run name the cause.
+  EXPECT_TRUE(log.back().starts_with(u"E Script error : "));
+  EXPECT_NE(log.back().find(u"\r\nno\r\n"), String::npos);
 }
 
 TEST_F(Loops, OriginalsShowThePassesOfTheirCopies) {
