@@ -137,6 +137,13 @@ TEST_F(Action, RetriesAsOftenAsItMay) {
   EXPECT_FALSE(Run(*Test));
   EXPECT_EQ(runs, 2);
 
+  Context->OnScript = [](IKWAction& action, StringView name) {
+    action.GetScriptByName(name)->GetParams()->GetParamByName(u"AllowRetry")->SetValue(u"maybe");
+    return true;
+  };
+  EXPECT_FALSE(Run(*Test));
+  EXPECT_EQ(Context->GetLog().back(), u"Error: AllowRetry : 'maybe' is not a valid Boolean");
+
   // Who terminates an action does not want it again.
   runs = 0;
   Test->Work = [&](TTestAction& test) { return ++runs, test.TerminateAction(), false; };
