@@ -84,11 +84,16 @@ bool TKWAction::DoExecute() {
 }
 
 void TKWAction::WarnOfIdleMonitors() {
-  if (GetChildActionCount() == 0 || GetRunCount() > 1 || GetOutputMonitors().empty()) return;
-  if (FindScriptWithText(u"BeforeAction")) return;
+  if (GetRunCount() > 1 || GetOutputMonitors().empty()) return;
+  using enum TKWActionType;
+  const TKWActionType type = GetActionType();
+  const bool runsOthers =
+      GetHasChildActions() || type == atRunActionListAction || type == atIncludeProjectAction;
+  if (!runsOthers || FindScriptWithText(u"BeforeAction")) return;
   SuspendMonitoring();
   const TAtExit resume([this] { ResumeMonitoring(); });
-  LogWarning(u"The output monitors here see nothing of the actions in this one. Move them there.");
+  LogWarning(
+      u"The output monitors here see nothing of the actions that this one runs. Move them there.");
 }
 
 void TKWAction::ReportFault() {

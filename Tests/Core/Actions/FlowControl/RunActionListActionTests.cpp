@@ -85,6 +85,19 @@ TEST_F(RunTarget, NeedsATargetWithActions) {
   }
 }
 
+TEST_F(RunTarget, WarnsLikeAGroupOfMonitorsThatSeeNothing) {
+  const String build = u"action.switch; begin; switchvalue = boom; end; ";
+  for (const String& action : {String(u"action.target.execute; begin; actionlistid = B; "),
+                               u"action.group; begin; " + build}) {
+    const auto log =
+        LogOf(action + u"action.outputmonitor; begin; matchstring = boom; end; end", Build(build));
+    EXPECT_EQ(log.front(),
+              u"W The output monitors here see nothing of the actions that this one runs. Move "
+              u"them there.");
+    EXPECT_EQ(log.back(), u"I Switch value: boom");
+  }
+}
+
 TEST_F(RunTarget, FailsAsItsTargetDoes) {
   Defined = {{u"ERR", TVariableType::btString}, {u"WHO", TVariableType::btString}};
   LogOf(
