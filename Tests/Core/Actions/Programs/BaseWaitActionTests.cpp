@@ -18,8 +18,10 @@ class TWaitAction : public TBaseWaitAction {
   TWaitAction() { SetPollFreq(0); }
 
   std::function<bool(int look)> IsSo = [](int) { return false; };
+  int ReleaseCount = 0;
 
  protected:
+  void FinalizeWaitFunction() override { ++ReleaseCount; }
   bool WaitFunction() override { return IsSo(++FLooks); }
 
  private:
@@ -46,6 +48,9 @@ TEST_F(WaitActions, LookUntilItIsSo) {
   action->IsSo = [](int) -> bool { throw EWaitException(u"no such service"); };
   EXPECT_FALSE(RunAlone(*action));
   EXPECT_EQ(Context->GetLog().back(), u"Error: no such service");
+  action->IsSo = [](int) -> bool { throw std::runtime_error("no memory"); };
+  EXPECT_FALSE(RunAlone(*action));
+  EXPECT_EQ(action->ReleaseCount, 3);
 }
 
 TEST_F(WaitActions, HaveALimitOfTime) {
