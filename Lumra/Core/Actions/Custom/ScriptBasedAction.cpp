@@ -319,8 +319,9 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
   const TValues values = {{u"iRes", exitCode}};
   const bool usual = !GetTimedOut() && (exitCode == 0 || !isWaitedFor);
   const bool isSuccess = IsTrue(RunEvent(u"OnInterpretResult", context, values), usual);
-  const bool result =
-      IsTrue(RunEvent(isSuccess ? u"OnSuccess" : u"OnFailure", context, values), isSuccess);
+  const auto end = NewCall(isSuccess ? u"OnSuccess" : u"OnFailure", context, values);
+  // Nobody has to say more of a failure.
+  const bool result = (isSuccess || end->HasText()) && IsTrue(Run(*end), isSuccess);
   if (HeedEnd(exitCode, isSuccess, result)) return true;
   // After a stop no script tells of the program, which may have ended well.
   if (usual && IsStopSignalled()) return false;

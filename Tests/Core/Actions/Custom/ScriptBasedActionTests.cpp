@@ -252,6 +252,7 @@ TEST_F(ScriptBasedAction, NamesTheScriptThatHasFailedIt) {
        {u"OnSuccess", u"return false;"},
        {u"E OnSuccess has not returned true"}},
       {u"Execute Program Action", {u"OnFailure", u"return false;"}, {u"E The exit code is 1"}},
+      {u"Execute Program Action", {u"OnFailure", u""}, {u"E The exit code is 1"}},
       {u"Iterator Action",
        {u"OnInitialiseIterator", u"return false;"},
        {u"E OnInitialiseIterator has not returned true",
