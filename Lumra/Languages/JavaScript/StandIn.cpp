@@ -48,16 +48,33 @@ static JSValueRef GetElement(JSContextRef context, JSObjectRef, JSObjectRef self
   });
 }
 
+/// The object where a script needs a text or number. A method is called then, as older scripts
+/// leave out the brackets: "KWVariables.GetCount > 0".
+static JSValueRef GetDefaultValue(JSContextRef context, JSObjectRef, JSObjectRef self, size_t,
+                                  const JSValueRef[], JSValueRef* thrown) {
+  TStandIn* const target = TStandIn::Find(context, self);
+  if (!target) return JSValueMakeUndefined(context);
+  return target->Bridge->Guard(context, thrown, [&] {
+    const Variant value = target->Target->Invoke(target->MemberID, TInvokeKind::Get, {});
+    if (value.AsObject()) throw Exception(u"The object has no value");
+    return target->Bridge->ToScript(value);
+  });
+}
+
 static JSValueRef GetMember(JSContextRef context, JSObjectRef object, JSStringRef name,
                             JSValueRef* thrown) {
   const TStandIn& target = TStandIn::Of(object);
   return target.Bridge->Guard(context, thrown, [&]() -> JSValueRef {
-    if (View(name) == u"$at") return JSObjectMakeFunctionWithCallback(context, name, GetElement);
-    if (target.Role != TStandIn::Object) return nullptr;
-    const int member = target.Target->GetIDOfName(View(name));
-    // What the program does not know may be known to all objects of the script.
-    if (member == IDispatch::UnknownMember) return nullptr;
-    return target.Bridge->Read(target.Target, member);
+    const StringView wanted = View(name);
+    if (wanted == u"$at") return JSObjectMakeFunctionWithCallback(context, name, GetElement);
+    const int member = target.Role == TStandIn::Object ? target.Target->GetIDOfName(wanted)
+                                                       : IDispatch::UnknownMember;
+    if (member != IDispatch::UnknownMember) return target.Bridge->Read(target.Target, member);
+    // A "convertToType" would cost each object a function of its own.
+    if (target.Role != TStandIn::Element && (wanted == u"valueOf" || wanted == u"toString")) {
+      return JSObjectMakeFunctionWithCallback(context, name, GetDefaultValue);
+    }
+    return nullptr;  // it may be known to all objects of the script
   });
 }
 
@@ -99,19 +116,6 @@ static JSObjectRef Construct(JSContextRef context, JSObjectRef constructor, size
   return made && JSValueIsObject(context, made) ? JSObjectRef(made) : nullptr;
 }
 
-/// The object where a script needs a text or number. A method is called then, as older scripts
-/// leave out the brackets: "KWVariables.GetCount > 0".
-static JSValueRef GetDefaultValue(JSContextRef context, JSObjectRef object, JSType,
-                                  JSValueRef* thrown) {
-  const TStandIn& target = TStandIn::Of(object);
-  if (target.Role == TStandIn::Element) return nullptr;
-  return target.Bridge->Guard(context, thrown, [&] {
-    const Variant value = target.Target->Invoke(target.MemberID, TInvokeKind::Get, {});
-    if (value.AsObject()) throw Exception(u"The object has no value");
-    return target.Bridge->ToScript(value);
-  });
-}
-
 /// Objects and what can be called; the script can tell them apart by "typeof".
 struct TClasses {
   TClasses() {
@@ -121,7 +125,6 @@ struct TClasses {
     object.finalize = [](JSObjectRef gone) { delete &TStandIn::Of(gone); };
     object.getProperty = GetMember;
     object.setProperty = SetMember;
-    object.convertToType = GetDefaultValue;
     Object = JSClassCreate(&object);
 
     JSClassDefinition callable = kJSClassDefinitionEmpty;

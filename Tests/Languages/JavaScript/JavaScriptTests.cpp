@@ -87,7 +87,7 @@ TEST_F(JavaScript, UsesObjectsOfTheProgram) {
       {u"Variables.Owner().Name + Variables.Owner.Name", u"'meme'"},
       // The default member.
       {u"Action.Items(3) + Action(4)", u"'item 3item 4'"},
-      {u"'' + Action", u"'all items'"},
+      {u"'' + Action + String(Action) + [Action]", u"'all itemsall itemsall items'"},
       {u"var all = ''; for (var e = new Enumerator(Action); !e.atEnd(); e.moveNext()) all += "
        u"e.item()",
        u"'ab'"},
