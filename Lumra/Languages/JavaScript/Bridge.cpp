@@ -16,18 +16,16 @@ TBridge::TBridge(JSGlobalContextRef context, const std::atomic<bool>& isInterrup
 
 void TBridge::Close() {
   MoveToThread();
-  std::vector<Ref<IDispatch>> targets;
-  std::vector<JSWeakRef> references;
+  std::vector<std::pair<Ref<IDispatch>, JSWeakRef>> released;  // without the lock
   {
     const std::lock_guard lock(FLock);
     for (TStandIn* standIn : FStandIns) {
-      targets.push_back(std::move(standIn->Target));
-      if (standIn->Self) references.push_back(standIn->Self);
+      released.emplace_back(std::move(standIn->Target), standIn->Self);
     }
     FStandIns.clear();
   }
-  for (const JSWeakRef reference : references) {
-    JSWeakRelease(JSContextGetGroup(FContext), reference);
+  for (const auto& [target, self] : released) {
+    if (self) JSWeakRelease(JSContextGetGroup(FContext), self);
   }
   if (FHeldObjects) JSValueUnprotect(FContext, FHeldObjects);
   FContext = nullptr;

@@ -541,33 +541,35 @@ TJavaScript::TFound TJavaScript::FindName(StringView name) const {
 }
 
 TJavaScript::TFound TJavaScript::TakeName(StringView name) {
-  const TFound found = std::exchange(FFound, {});
-  return found.Name == name ? found : FindName(name);
+  TFound found = std::exchange(FFound, {});
+  if (found.Name != name) found = FindName(name);
+  return found;
 }
 
 // What scripts write to where SourceText.h says so.
 constexpr StringView ThrownName = u"$thrown", LineName = u"$line";
 
-bool TJavaScript::HasName(JSContextRef, JSObjectRef scope, JSStringRef name) {
+bool TJavaScript::HasName(JSContextRef, JSObjectRef scope, JSStringRef nameText) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return false;
-  if (View(name) == ThrownName || View(name) == LineName) return true;
-  if (self->FindFunction(View(name))) return true;
+  const StringView name = View(nameText);
+  if (name == ThrownName || name == LineName || self->FindFunction(name)) return true;
   try {
-    if (self->FFound.Name != View(name)) self->FFound = self->FindName(View(name));
+    if (self->FFound.Name != name) self->FFound = self->FindName(name);
     return bool(self->FFound.Object);
   } catch (const std::exception&) {
     return false;
   }
 }
 
-JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStringRef name,
+JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStringRef nameText,
                                 JSValueRef* thrown) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(scope));
   if (!self || self->FHidesProgram) return nullptr;
-  if (const JSObjectRef function = self->FindFunction(View(name))) return function;
+  const StringView name = View(nameText);
+  if (const JSObjectRef function = self->FindFunction(name)) return function;
   return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
-    const TFound found = self->TakeName(View(name));
+    const TFound found = self->TakeName(name);
     if (!found.Object) return nullptr;
     return found.Member == IDispatch::UnknownMember
                ? self->FBridge->ToScript(found.Object)
@@ -576,35 +578,36 @@ JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStrin
 }
 
 /// Is called for every global variable that is written without having been declared.
-bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef name,
+bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef nameText,
                           JSValueRef value, JSValueRef* thrown) {
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(global));
   if (!self || self->FHidesProgram) return false;
+  const StringView name = View(nameText);
   return self->FBridge->Guard(context, thrown, [&] {
-    if (View(name) == ThrownName) {
+    if (name == ThrownName) {
       self->FThrowPlace = self->GetPlace(JSObjectMakeError(context, 0, nullptr, nullptr));
       return true;
     }
-    if (View(name) == LineName) {
+    if (name == LineName) {
       self->FOnLine(JSValueToInt32(context, value, nullptr));
       return true;
     }
     // What HasName has just found is a name of neither the script nor the language.
     self->FHidesProgram = true;
-    const bool isOfScript = self->FFound.Name != View(name) &&
-                            JSObjectHasProperty(context, global, name) &&
-                            !JSObjectHasProperty(context, self->FUsed->Newer, name);
+    const bool isOfScript = self->FFound.Name != name &&
+                            JSObjectHasProperty(context, global, nameText) &&
+                            !JSObjectHasProperty(context, self->FUsed->Newer, nameText);
     self->FHidesProgram = false;
     if (isOfScript) {
-      if (!self->FUndeclared.contains(View(name))) self->FIsUnchanged = false;
+      if (!self->FUndeclared.contains(name)) self->FIsUnchanged = false;
       return false;
     }
-    const TFound found = self->TakeName(View(name));
+    const TFound found = self->TakeName(name);
     // A script may well use the name of an object or a method for a variable of its own.
     const bool isVariable = found.Object && found.Member != IDispatch::UnknownMember &&
                             !found.Object->IsMethod(found.Member);
     if (!isVariable) {
-      self->FUndeclared.emplace(View(name));
+      self->FUndeclared.emplace(name);
       return false;
     }
     self->FBridge->Write(*found.Object, found.Member, {}, value);
