@@ -153,9 +153,12 @@ Ref<IFileSet> TKWFileSetServiceImpl::GetFileSetByIndex(int index) const {
 }
 
 int TKWFileSetServiceImpl::GetFileSetIndex(StringView name) const {
-  const auto all = GetAll();
-  for (int i = 0; i < all->GetCount(); ++i) {
-    if (SameText(all->GetFileSet(i)->Get_Name(), name)) return i;
+  int index = 0;
+  for (const auto& object : JoinObjects(*FObjects, FRootProject)) {
+    const auto fileSet = Supports<IKWFileSet>(object);
+    if (!fileSet) continue;
+    if (SameText(fileSet->Get_Name(), name)) return index;
+    ++index;
   }
   return -1;
 }

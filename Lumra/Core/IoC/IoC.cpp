@@ -32,7 +32,7 @@ struct TContainer {
   /// Guards the registrations. No object begins or ends under it, so that singletons which stand
   /// already never wait for one that is being made.
   std::mutex Lock;
-  TNameMap<TRegistration> Registrations;
+  TNameTable<TRegistration> Registrations;
 };
 
 TContainer& Container() {
@@ -86,7 +86,7 @@ void TCoreIoC::ReleaseObject(StringView typeName) {
 
 void TCoreIoC::ReleaseSingletons() {
   TContainer& container = Container();
-  TNameMap<TRegistration> released;
+  TNameTable<TRegistration> released;
   const std::lock_guard lock(container.Lock);
   released.swap(container.Registrations);
 }

@@ -34,6 +34,13 @@ class TKWOptionsList : public TWeakReferencedObject {
   int GetCount() const { return int(FPages.size()); }
   Ref<IKWOptionsObject> GetItem(int index) const;
   Ref<IKWOptionsObject> GetOptionsByName(StringView category, StringView name) const;
+  /// The page of a class, or none.
+  template <class T> Ref<T> Find() const {
+    for (const TPage& page : FPages) {
+      if (auto found = Supports<T>(page.Options)) return found;
+    }
+    return nullptr;
+  }
   /// By a script name or, if there is none such, by a part of the section's name.
   Ref<IKWOptionsObject> GetOptionsByScriptName(StringView name) const;
 
@@ -102,8 +109,7 @@ TOptionsService& OptionsService();
 
 /// The live page of a class, or none unless it is registered.
 template <class T> Ref<T> LiveOptions() {
-  const auto& face = *ClassInfoOf<T>().template FindAnswers<TOptionsFace>();
-  return Supports<T>(OptionsService().GetOptionsByName(face.Category, face.Name));
+  return OptionsService().GetOptionsList()->template Find<T>();
 }
 
 }  // namespace Lumra

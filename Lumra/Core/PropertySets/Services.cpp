@@ -11,15 +11,14 @@ using TPropertySets = std::vector<Ref<IPropertySet>>;
 
 /// Of the given types, or of all if the comma text names none.
 TPropertySets Select(const std::vector<Ref<IProjectObject>>& objects, StringView typeFilter = {}) {
-  const auto types = New<TStringList>();
-  types->SetDelimitedText(typeFilter);
   TPropertySets selected;
   for (const auto& object : objects) {
-    const auto propertySet = Supports<IPropertySet>(object);
-    if (propertySet && (typeFilter.empty() || types->Contains(propertySet->TypeName()))) {
-      selected.push_back(propertySet);
-    }
+    if (const auto propertySet = Supports<IPropertySet>(object)) selected.push_back(propertySet);
   }
+  if (typeFilter.empty()) return selected;
+  const auto types = New<TStringList>();
+  types->SetDelimitedText(typeFilter);
+  std::erase_if(selected, [&](const auto& each) { return !types->Contains(each->TypeName()); });
   return selected;
 }
 
