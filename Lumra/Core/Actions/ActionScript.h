@@ -8,7 +8,7 @@ namespace Lumra {
 
 class TScriptParam : public TWeakReferencedObject, public virtual IKWActionScriptParameter {
  public:
-  String GetName() const override { return FName; }
+  const String& GetName() const override { return FName; }
   void SetName(const String& name) override { FName = name; }
   TScriptParamType GetParamType() const override { return FParamType; }
   void SetParamType(TScriptParamType type) override { FParamType = type; }
@@ -53,6 +53,10 @@ class TBuildScript : public TSerializableObject, public virtual IKWActionScript 
 
   String GetName() const override { return Get(FName); }
   void SetName(const String& name) override { Set(FName, name); }
+  bool HasName(StringView name) const override {
+    const std::lock_guard lock(FLock);
+    return SameText(FName, name);
+  }
   TScriptProperty GetScript() const override { return Get(FScript); }
   /// Without the last line break, which editors add.
   void SetScript(const TScriptProperty& script) override;

@@ -112,8 +112,8 @@ Ref<IKWActionScript> TKWAction::GetScript(int index) const {
 Ref<IKWActionScript> TKWAction::GetScriptByName(StringView name) const {
   MakeScripts();
   const std::lock_guard lock(FEditLock);
-  const auto found = std::ranges::find_if(
-      FScripts, [&](const auto& script) { return SameText(script->GetName(), name); });
+  const auto found =
+      std::ranges::find_if(FScripts, [&](const auto& script) { return script->HasName(name); });
   return found == FScripts.end() ? nullptr : *found;
 }
 
@@ -134,7 +134,7 @@ bool TKWAction::ActionHasCondition() const { return bool(FindScriptWithText(u"Co
 
 bool TKWAction::ActionHasScript() const {
   return std::ranges::any_of(GetScripts(), [](const auto& script) {
-    return HasText(script) && !SameText(script->GetName(), u"Condition");
+    return HasText(script) && !script->HasName(u"Condition");
   });
 }
 

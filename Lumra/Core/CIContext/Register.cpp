@@ -8,7 +8,9 @@ namespace Lumra::CIContext {
 
 void RegisterTypes() {
   TriggerFiles() = New<TKWTriggerFiles>();
-  CoreScriptingService()->RegisterGlobalObject(u"Tidewall", DispatchFor(TidewallContext()));
+  const auto scripting = CoreScriptingService();
+  scripting->RegisterGlobalObject(u"KWTriggerFiles", DispatchFor(TriggerFiles()));
+  scripting->RegisterGlobalObject(u"Tidewall", DispatchFor(TidewallContext()));
 }
 
 }  // namespace Lumra::CIContext

@@ -17,6 +17,7 @@ struct TScriptParameter {
 template <class P, class T>
 std::vector<TScriptParameter> ReadParameters(const P& params, T varType) {
   std::vector<TScriptParameter> parameters;
+  parameters.reserve(params.GetCount());
   for (int i = 0; i < params.GetCount(); ++i) {
     const auto param = params.GetParam(i);
     parameters.push_back({param->GetName(), param->GetValue(), param->GetParamType() == varType});

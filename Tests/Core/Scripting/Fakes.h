@@ -18,7 +18,7 @@ class TFakeScriptParam : public TWeakReferencedObject, public virtual IKWActionS
   TFakeScriptParam(const String& name, TScriptParamType type, const Variant& value)
       : FName(name), FType(type), FValue(value) {}
 
-  String GetName() const override { return FName; }
+  const String& GetName() const override { return FName; }
   void SetName(const String& name) override { FName = name; }
   TScriptParamType GetParamType() const override { return FType; }
   void SetParamType(TScriptParamType type) override { FType = type; }
@@ -64,6 +64,7 @@ class TFakeScript : public TSerializableObject, public virtual IKWActionScript {
 
   String GetName() const override { return FName; }
   void SetName(const String& name) override { FName = name; }
+  bool HasName(StringView name) const override { return SameText(FName, name); }
   TScriptProperty GetScript() const override { return FScript; }
   void SetScript(const TScriptProperty& script) override { FScript = script; }
   String GetScriptLanguage() const override { return u"JavaScript"; }

@@ -11,8 +11,7 @@ namespace Lumra {
 /// the languages that share the interface IScriptLanguage.
 class TKWActiveScriptEngine : public TKWScriptEngine {
  public:
-  explicit TKWActiveScriptEngine(const TScriptEngineClass& engineClass)
-      : TKWScriptEngine(engineClass), FHost(engineClass.EngineLanguage, FNames) {}
+  explicit TKWActiveScriptEngine(const TScriptEngineClass& engineClass);
 
   void SetAction(const Ref<IKWAction>& action) override;
   void AddItem(const String& name, const Ref<IDispatch>& object, bool isGlobal) override {

@@ -26,8 +26,7 @@ TBareNames::TMeaning TBareNames::Resolve(StringView name) const {
   const auto fileSets = Action->GetFileSetService();
   const int fileSet = fileSets ? fileSets->GetFileSetIndex(name) : -1;
   if (fileSet >= 0) return {TKind::FileSet, fileSet};
-  const auto variables = HasVariables ? Action->GetVariableNameSpace() : nullptr;
-  const auto variable = variables ? variables->ResolveVariable(name) : nullptr;
+  const auto variable = Variables ? Variables->ResolveVariable(name) : nullptr;
   if (!variable) return {};
   // A script that forgets to declare "path" must not lose the PATH of all programs, nor one that
   // uses a Set find the variable "set".
@@ -60,7 +59,7 @@ bool TBareNames::InvokeMethodOrGet(int member, Variant& result, std::span<Varian
       result = Action->GetFileSetValue(name, place);
       break;
     case TKind::Variable:
-      result = Action->GetVariableNameSpace()->GetVariableValue(name);
+      result = Variables->GetVariableValue(name);
       break;
   }
   return true;
@@ -70,7 +69,7 @@ bool TBareNames::InvokePropertyPut(int member, const Variant& value, std::span<V
   const String& name = FNames.GetName(member - 1);
   const auto [kind, place] = Resolve(name);
   if (kind == TKind::Parameter) Parameters[place].Value = value;
-  if (kind == TKind::Variable) Action->GetVariableNameSpace()->SetVariableValue(name, value);
+  if (kind == TKind::Variable) Variables->SetVariableValue(name, value);
   return kind != TKind::Unknown;  // writing to a set changes nothing
 }
 

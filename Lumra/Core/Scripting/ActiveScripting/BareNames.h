@@ -14,7 +14,7 @@ class TBareNames : public TKWInterfacedDispatchWrapper {
  public:
   Ref<IKWAction> Action;
   std::vector<TScriptParameter> Parameters;
-  bool HasVariables = true;
+  Ref<IVariableNameSpace> Variables;  // none where scripts must name an object to reach them
   /// For which scripts have asked in vain.
   std::set<String, TNameOrder> UnknownNames;
 

@@ -50,13 +50,13 @@ void TLumraActiveScriptingEngine::AddItem(StringView name, const Ref<IDispatch>&
 
 IScriptNames::TFound TLumraActiveScriptingEngine::Find(StringView name, bool ignoresCase) const {
   const auto service = CoreScriptingService();
-  return TScriptNames::FindIn({&FItems, &service->GetItems(), &FLastItem}, name, ignoresCase);
+  return TScriptNames::FindIn({&FItems, &service->GetItems(), &FLastItems}, name, ignoresCase);
 }
 
 void TLumraActiveScriptingEngine::Reset() {
   FText.clear();
   Deactivate();
-  for (TScriptItem& item : FItems) item.Object = nullptr;
+  FItems.clear();
 }
 
 void TLumraActiveScriptingEngine::SetScriptText(const String& text) {

@@ -11,13 +11,13 @@ namespace Lumra {
 /// may ask whether it runs, and stop it.
 class TLumraActiveScriptingEngine : private IScriptNames {
  public:
-  /// The members of the last object are names only where no other object knows them.
-  TLumraActiveScriptingEngine(StringView language, const Ref<IDispatch>& lastObject)
-      : FLastItem{{{}, lastObject, true}}, FLanguage(CreateScriptLanguage(language, *this)) {}
+  /// The items are there for all texts. Names that others have too mean the others.
+  TLumraActiveScriptingEngine(StringView language, TScriptNames::TItems lastItems)
+      : FLastItems(std::move(lastItems)), FLanguage(CreateScriptLanguage(language, *this)) {}
 
   /// Until all is reset, or another object or none gets the name.
   void AddItem(StringView name, const Ref<IDispatch>& object, bool isGlobal);
-  /// Forgets the objects and the text.
+  /// Forgets these objects and the text.
   void Reset();
 
   /// What is outside of its procedures runs when something is asked of the text. Another text
@@ -40,8 +40,8 @@ class TLumraActiveScriptingEngine : private IScriptNames {
   void Activate();
   void Deactivate();
 
-  const TScriptNames::TItems FLastItem;
-  TScriptNames::TItems FItems;  // names stay, since nearly each script has the same
+  const TScriptNames::TItems FLastItems;
+  TScriptNames::TItems FItems;
   const std::unique_ptr<IScriptLanguage> FLanguage;
   String FText;
   std::vector<int> FBreakPoints;

@@ -15,6 +15,7 @@ void TScriptText::Add(StringView script, const String& title, int headerLines) {
 
 void TScriptText::AddUsedUnits(StringView language,
                                const std::function<String(const String&)>& expand) {
+  if (FText.find(u"USEUNIT") == String::npos) return;
   const String comment = TUseUnitParser::GetComment(language);
   // The lines stay as they are: what a variable holds must not become a part of the script.
   const auto directives = New<TStringList>();
