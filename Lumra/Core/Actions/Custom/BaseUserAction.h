@@ -34,7 +34,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
                           public virtual IKWIteratorAction,
                           public virtual IDecisionAction,
                           public virtual IKWActionNeedsRuntimeReset,
-                          public virtual IStdIOCallback,
                           protected IIteratedValues {
  public:
   static void Describe(TDescription<TKWBaseUserAction, TKWMultiExecAction>& info);
@@ -84,9 +83,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void Reset() override { FIteration.Reset(); }
   String GetStatusText() const override;
   void Inject(const Ref<IKWAction>& original) override;
-
-  void OnStdOutData(IProcess& process, const String& text) override;
-  void OnStdErrData(IProcess& process, const String& text) override;
 
  protected:
   bool Execute() override;
@@ -141,6 +137,8 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   virtual void OnProgramOutput(TCustomActionContext& context, String text, TOutputKind kind) = 0;
 
  private:
+  class TProgramRun;
+
   const String& GetTypeID() const { return FTypeID; }
   bool GetHasTimeout() const { return TKWMultiExecAction::GetEnableTimeout(); }
   String GetCustomActionCopyright() const;
@@ -157,8 +155,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   TProcessSettings GetSettingsOf(const TCustomProgram& program);
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;
-  void AddLines(const String& text, TOutputKind kind);
-  void KeepOutput(StringView line);
 
   bool BeforeFirstIteration() override;
   Variant GetCurrentValue() override;
@@ -180,13 +176,6 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   TIteration FIteration{*this, *this};
   TCustomActionContext* FIterationContext = nullptr;
   Ref<TStringList> FIteratorList;
-
-  // While a program runs.
-  TCustomActionContext* FProgramContext = nullptr;
-  const TCustomProgram* FProgram = nullptr;
-  String* FOutput = nullptr;                   // for a variable
-  Ref<TStringList> FCollected;                 // until the program ends
-  std::vector<String>* FLateErrors = nullptr;  // which a password must precede
 };
 
 }  // namespace Lumra
