@@ -27,21 +27,22 @@ class TTargetRunner::TEngine {
  public:
   TEngine(TTargetRunner& runner, IKWAction& action, const String& language)
       : FRunner(runner), FEngine(ScriptEngines(), language, &action) {
-    SetIsRunning(true);
+    CountRunning(1);
     // From here on a stop finds the script.
     if (runner.IsInterrupted()) {
-      SetIsRunning(false);
+      CountRunning(-1);
       throw Exception(u"Script execution interrupted.");
     }
     FEngine->SetDisableDebugger(!runner.FCall.EnableScriptDebugger);
   }
-  ~TEngine() { SetIsRunning(false); }
+  ~TEngine() { CountRunning(-1); }
 
   IKWActionScriptEngine* operator->() const { return FEngine.operator->(); }
 
  private:
-  void SetIsRunning(bool isRunning) {
-    FRunner.FState->SetIsScriptRunning(isRunning);
+  /// What a script logs may call another one of the same action.
+  void CountRunning(int change) {
+    FRunner.FState->CountRunningScripts(change);
     FRunner.FCall.Stepper->TargetUpdated();
   }
 

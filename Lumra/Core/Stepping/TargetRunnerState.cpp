@@ -31,7 +31,7 @@ bool TTargetRunnerState::CanStop() const {
 
 // A stop leaves the action its time, and so whatever is at work then must have an end.
 bool TTargetRunnerState::CanTerminateAction() const {
-  return FCanTerminate || FIsScriptRunning || IsIn({asStopping});
+  return FCanTerminate || IsScriptRunning() || IsIn({asStopping});
 }
 
 bool TTargetRunnerState::CanSkipPauseInterval() const {

@@ -43,8 +43,8 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
   void SetCurrentAction(const IKWAction* action);
   void SetCurrentActionCanSkipPause(bool canSkip) { FCanSkipPause = canSkip; }
   void SetCanTerminate(bool canTerminate) { FCanTerminate = canTerminate; }
-  bool IsScriptRunning() const { return FIsScriptRunning; }
-  void SetIsScriptRunning(bool isRunning) { FIsScriptRunning = isRunning; }
+  bool IsScriptRunning() const { return FRunningScripts > 0; }
+  void CountRunningScripts(int change) { FRunningScripts += change; }
 
  private:
   struct TActionFacts {
@@ -58,7 +58,8 @@ class TTargetRunnerState : public TWeakReferencedObject, public virtual ISteppin
 
   std::atomic<TTargetState> FRunState = TTargetState::asStopped;
   std::atomic<bool> FBuildStopped = false, FHasEndedWell = false, FRunResult = true;
-  std::atomic<bool> FCanTerminate = false, FIsScriptRunning = false, FCanSkipPause = false;
+  std::atomic<bool> FCanTerminate = false, FCanSkipPause = false;
+  std::atomic<int> FRunningScripts = 0;
   TActionFacts FNextAction, FCurrentAction;
   mutable std::mutex FErrorLock;
   String FErrorActionDesc, FErrorMsgs;

@@ -250,6 +250,15 @@ TEST_F(TargetRunnerScripts, OfMessagesHoldUpNoStop) {
     talker->GetScriptByName(u"OnStatusMessage")->SetScript(each.OnMessage);
     ExpectEndOfScript(*last);
   }
+
+  talker->GetScriptByName(u"BeforeAction")
+      ->SetScript(u"Action.Echo('x'); KWERRORCOUNT = 1; while (true) {}");
+  Runner->Run();
+  PumpUntil([&] { return GetCount(u"KWERRORCOUNT") == 1; });
+  EXPECT_TRUE(Stepper->PeekTarget()->GetStepState()->CanTerminateAction());
+  Runner->Stop();
+  Runner->TerminateAction();
+  PumpUntilCompleted();
 }
 
 }  // namespace
