@@ -32,7 +32,11 @@ void TTargetRunner::ProcessCommands() {
 void TTargetRunner::RunTarget(const Ref<ITarget>& target, const Ref<IKWAction>& firstAction) {
   SetTarget(target);
   PrepareTarget();
-  SetNext(firstAction ? firstAction : target->GetRootAction()->GetFirstExcutableChildAction());
+  if (firstAction) {
+    MoveTo(firstAction);
+  } else {
+    SetNext(target->GetRootAction()->GetFirstExcutableChildAction());
+  }
   if (FNextAction) RunReported([this] { RunActions(); });
 }
 
@@ -60,8 +64,7 @@ void TTargetRunner::RunSelection(const std::vector<Ref<IKWAction>>& actions) {
     bool result = true;
     for (const auto& action : actions) {
       if (action->GetActionType() == TKWActionType::atRunActionListAction) continue;
-      CloseParentsOf(action);
-      SetNext(action);
+      MoveTo(action);
       result = StepAction(action);
       if (IsInterrupted()) return HandleInteruptWithStop();
       if (!result) break;

@@ -141,7 +141,7 @@ TEST_F(ProjectRunner, RunsSelectedActionsInPlaceOfTheirTarget) {
   EXPECT_EQ(Run()[0], u"I Delay 1ms");
 }
 
-TEST_F(ProjectRunner, LetsSelectedActionsSeeTheVariablesOfTheirGroups) {
+TEST_F(ProjectRunner, GivesGroupsTheirVariablesAlsoWhereItBeginsInThem) {
   const auto addGroup = [&](const Ref<IKWAction>& parent, const String& variable) {
     const auto group = Add<TGroupAction>(parent);
     const auto local = New<TVariable>();
@@ -160,6 +160,8 @@ TEST_F(ProjectRunner, LetsSelectedActionsSeeTheVariablesOfTheirGroups) {
   Runner->GetProjectTask()->SetupForRunSelected(Default, {last}, true);
   EXPECT_THAT(Run(), ElementsAre(u"E A1 B1"));
   EXPECT_EQ(last->GetActionStatus(), bsError);
+  Runner->GetProjectTask()->SetupForRunFrom(Default, last);
+  EXPECT_THAT(Run(), ElementsAre(u"E A1 B1"));
 }
 
 TEST_F(ProjectRunner, RunsWhatAHostAdds) {
