@@ -42,13 +42,16 @@ void TTargetDependencyRunner::RunDependencies(const ITarget& target) {
   const auto dependencies = Resolve(target, *targets);
   if (dependencies.empty()) return;
   Log(Format(u"Running Dependencies For [%s]", target.GetListName()));
+  // People may remove one before its turn comes.
+  const auto getTarget = [&](const auto& dependency) {
+    return TTargetDependencyResolver::GetTargetOf(*dependency, target, *targets);
+  };
   for (size_t i = 0; i < dependencies.size(); ++i) {
-    const auto dependency = targets->GetListByTargetID(dependencies[i]->GetTargetID());
-    Log(Format(u"%d. %s", i + 1, dependency->GetListName()));
+    Log(Format(u"%d. %s", i + 1, getTarget(dependencies[i])->GetListName()));
   }
   for (const auto& dependency : dependencies) {
     if (!dependency->GetEnabled()) continue;
-    RunDependency(*dependency, targets->GetListByTargetID(dependency->GetTargetID()));
+    RunDependency(*dependency, getTarget(dependency));
     if (!FState->GetRunResult()) return;
   }
 }

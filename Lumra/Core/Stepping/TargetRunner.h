@@ -101,8 +101,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   void EnterPlace(const Ref<IKWAction>& action);
   /// False, with a message, if an editor has moved or removed what is at work or comes next.
   bool CheckPlaces();
-  /// That the run cannot go on, since people have moved an action.
-  void TellOfEdit(const IKWAction& action, StringView reason);
+  /// That the run cannot go on, since people have moved an action or its target.
+  void TellOfEdit(const String& name, StringView reason);
   bool WasDisabled() const;
   void MoveTo(const Ref<IKWAction>& action);
   void EnterBlock(const Ref<IKWAction>& action);

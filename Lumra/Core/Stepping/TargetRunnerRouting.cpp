@@ -55,19 +55,23 @@ bool TTargetRunner::TPlace::IsKept() const {
 }
 
 bool TTargetRunner::CheckPlaces() {
+  if (!FTarget->GetIsPseudoActionList() && !FTarget->GetRootObject()) {
+    TellOfEdit(FTarget->GetListName(), u"was removed from it");
+    return false;
+  }
   const int moveCount = TActionNode::GetMoveCountOfAll();
   if (std::exchange(FCheckedMoveCount, moveCount) == moveCount) return true;
   const auto lost = std::ranges::find_if_not(FPlaces, &TPlace::IsKept);
   if (lost == FPlaces.end()) return true;
-  TellOfEdit(*lost->Action, u"has left its place");
+  TellOfEdit(lost->Action->GetDescription(), u"has left its place");
   return false;
 }
 
-void TTargetRunner::TellOfEdit(const IKWAction& action, StringView reason) {
+void TTargetRunner::TellOfEdit(const String& name, StringView reason) {
   const String error = Format(
       u"The project was changed under the run: \"%s\" %s, so the run cannot go on from "
       u"there. Run it again.",
-      action.GetDescription(), reason);
+      name, reason);
   SendTargetMessage(error, TStatusTag::Error);
   FState->SetErrors({}, error);
 }

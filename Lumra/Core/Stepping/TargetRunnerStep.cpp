@@ -13,7 +13,7 @@ bool TTargetRunner::StepAction(Ref<IKWAction> action) {
   std::exception_ptr error;
   try {
     if (!action->StartAction(this)) {
-      TellOfEdit(*action, u"is still at work in the run that it was taken from");
+      TellOfEdit(action->GetDescription(), u"is still at work in the run that it was taken from");
       return false;
     }
     FState->SetCurrentAction(action.Get());

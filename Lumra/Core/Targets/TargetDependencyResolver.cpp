@@ -16,13 +16,7 @@ class TResolver {
     bool& isDone = FIsDone.try_emplace(target.GetTargetID(), false).first->second;
     for (const auto& dependency : target.GetDependencies()->GetItems()) {
       if (!FWithDisabled && !dependency->GetEnabled()) continue;
-      const String id = dependency->GetTargetID();
-      const auto other = FTargets.GetListByTargetID(id);
-      if (!other) {
-        throw EDependencyNotFound(
-            Format(u"Target [%s] not found in Target Collection provided, but [%s] depends on it",
-                   id, target.GetListName()));
-      }
+      const auto other = TTargetDependencyResolver::GetTargetOf(*dependency, target, FTargets);
       const auto known = FIsDone.find(other->GetTargetID().ToText());
       if (known != FIsDone.end() && !known->second) {
         throw EDependencyCircularReference(Format(u"Item [%s] and [%s] reference each other.",
@@ -43,6 +37,16 @@ class TResolver {
 };
 
 }  // namespace
+
+Ref<ITarget> TTargetDependencyResolver::GetTargetOf(const ITargetDependency& dependency,
+                                                    const ITarget& dependent,
+                                                    const ITargetCollection& targets) {
+  const String id = dependency.GetTargetID();
+  if (auto target = targets.GetListByTargetID(id)) return target;
+  throw EDependencyNotFound(
+      Format(u"Target [%s] not found in Target Collection provided, but [%s] depends on it", id,
+             dependent.GetListName()));
+}
 
 TTargetDependencyResolver::TDependencies TTargetDependencyResolver::ResolveDependenciesFor(
     const ITarget& target, const ITargetCollection& targets, bool withDisabled) {

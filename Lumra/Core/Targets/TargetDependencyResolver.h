@@ -16,6 +16,9 @@ struct EDependencyCircularReference : Exception {
 struct TTargetDependencyResolver {
   using TDependencies = std::vector<Ref<ITargetDependency>>;
 
+  static Ref<ITarget> GetTargetOf(const ITargetDependency& dependency, const ITarget& dependent,
+                                  const ITargetCollection& targets);
+
   /// In the order in which they run. Each entry is there once, but several can lead to one target.
   /// EDependencyCircularReference when a target depends on itself. Without the disabled ones, what
   /// only these depend on is not there either.

@@ -370,11 +370,16 @@ TEST_F(ProjectRunner, LeavesOutNothingInSilenceWhenPeopleEditMeanwhile) {
       {"disable around",
        [](auto& actions) { actions.Group->SetEnabled(false); },
        {u"I Action Skipped because it was disabled meanwhile", u"I last"},
-       {u"I first", u"I last"}}};
+       {u"I first", u"I last"}},
+      {"remove the target",
+       [&](auto&) { Project->GetActionLists()->RemoveActionList(*Default); },
+       {changed},
+       {u"I first", changed}}};
   Runner->GetProjectTask()->SetEnableBreakPoints(true);
   for (const auto& test : cases) {
     for (const bool isPaused : {true, false}) {
       SCOPED_TRACE(testing::Message() << test.Name << (isPaused ? ", paused" : ", at work"));
+      Project->GetActionLists()->Insert(Default, 0);  // it may have been removed
       Default->Clear();
       TActions actions;
       actions.Group = Add<TGroupAction>(Default);

@@ -89,10 +89,20 @@ TEST_F(TargetDependencyRunner, RunsWhatATargetWithoutActionsDependsOn) {
 }
 
 TEST_F(TargetDependencyRunner, FailsTheCallerOfATargetThatDependsOnAMissingOne) {
-  AddTargetThatDependsOn(u"Main", {u"Gone"});
-  EXPECT_THAT(RunMain(), ElementsAre(u"E Error running Target : Target [Gone] not found in Target "
-                                     u"Collection provided, but [Main] depends on it"));
+  const auto main = AddTargetThatDependsOn(u"Main", {u"Gone"});
+  const StringView error =
+      u"E Error running Target : Target [Gone] not found in Target Collection provided, but [Main] "
+      u"depends on it";
+  EXPECT_THAT(RunMain(), ElementsAre(error));
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+
+  // Somebody removes it while it waits for its turn.
+  const auto gone = AddTarget(u"Gone");
+  Add<TWork>(AddTarget(u"First"),
+             [&](TWork&) { return Project->GetActionLists()->RemoveActionList(*gone), true; });
+  gone->GetDependencies()->Add(u"First", nullptr, true, false);
+  main->GetDependencies()->Add(u"Gone", nullptr, true, false);
+  EXPECT_EQ(RunMain().back(), error);
 }
 
 TEST_F(TargetDependencyRunner, FailsWhereTargetsNeedEachOther) {
