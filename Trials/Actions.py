@@ -1,6 +1,6 @@
 """What each kind of action does in a run."""
 
-from Model import (COUNTS, DECISIONS, NO_BRANCHES, SEPARATOR, Failure, FatalError, LoopLeft,
+from Model import (COUNTS, DECISIONS, NO_BRANCHES, SEPARATOR, Failure, LoopLeft,
                    RunStopped, Scope, TargetLeft, Text, Untried, Variable, compare,
                    get_action_before, is_empty, read_value)
 
@@ -25,8 +25,8 @@ class Actions:
         for child in action.children:
             self.is_async, self.loops = True, 0
             try:
-                self.run_all([child], scope, step)
-            except (Failure, FatalError) as error:
+                self.run_alone([child], scope, step)
+            except Failure as error:
                 names.append(error.name)
             except RunStopped as stop:
                 if not stop.result:

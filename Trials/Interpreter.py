@@ -107,18 +107,23 @@ class Interpreter(Actions):
         loops, self.loops = self.loops, 0
         self.running.append(target.name)
         try:
-            self.run_all(target.children, scope, step)
+            self.run_alone(target.children, scope, step)
         except TargetLeft:
             pass
         except RunStopped as stop:
             if not stop.result:
                 raise
-        except FatalError as error:
-            raise Failure(error.name) from error
         finally:
             self.running.pop()
             self.loops = loops
         return scope
+
+    def run_alone(self, actions, scope, step):
+        """All of a target or branch."""
+        try:
+            self.run_all(actions, scope, step)
+        except FatalError as error:
+            raise error.departure from error
 
     @staticmethod
     def give_back(values, parameters, scope):
@@ -330,7 +335,11 @@ class Interpreter(Actions):
             elif departure is None:
                 self.add_step(members["catch"], parent, "Skipped")
         if "finally" in members:
-            last = self.run_part(members["finally"], scope, parent)
+            try:
+                last = self.run_part(members["finally"], scope, parent)
+            except FatalError as error:
+                error.departure = self.combine(departure, error.departure)
+                raise
             if isinstance(last, Failure) and can_retry:
                 return None, True
             departure = self.combine(departure, last)
@@ -340,13 +349,15 @@ class Interpreter(Actions):
     @staticmethod
     def combine(earlier, later):
         """What leaves a block after its Finally, which may have been left in a way of its own."""
-        if isinstance(earlier, RunStopped) and isinstance(later, Failure):
-            return RunStopped(False, later.name)
         if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, (RunStopped, Failure)):
             return earlier
-        if isinstance(earlier, Failure) and isinstance(later, Failure):
-            return Failure(SEPARATOR.join(filter(None, [earlier.name, later.name])))
-        return later or earlier
+        failures = [way for way in (earlier, later)
+                    if isinstance(way, Failure) or isinstance(way, RunStopped) and not way.result]
+        if not later or later not in failures:
+            return later or earlier
+        names = SEPARATOR.join(filter(None, [failure.name for failure in failures]))
+        is_stopped = isinstance(earlier, RunStopped) or isinstance(later, RunStopped)
+        return RunStopped(False, names) if is_stopped else Failure(names)
 
     def run_part(self, member, scope, parent, error=None):
         step = self.add_step(member, parent)

@@ -150,11 +150,11 @@ class LoopLeft(Exception):
 
 
 class FatalError(Exception):
-    """Ends a target past its try blocks."""
+    """Ends a target past its try blocks. What waits in them joins the departure."""
 
     def __init__(self, name):
         super().__init__()
-        self.name = name
+        self.departure = Failure(name)
 
 
 class Untried(Exception):

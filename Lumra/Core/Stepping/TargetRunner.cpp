@@ -124,6 +124,7 @@ void TTargetRunner::RunActions() {
     if (!IsInterrupted()) result = CheckPlaces() && StepAction(FNextAction);
     if (IsInterrupted()) return HandleInteruptWithStop();
   }
+  if (!result) AbandonBlocks();
   SetNext(nullptr);
   FState->SetRunResult(result);
 }

@@ -114,6 +114,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   Ref<IKWAction> RetryOrLeave(const TFailure& failure);
   Ref<IKWAction> Leave(const TDeparture& departure);
   Ref<IKWAction> LeaveLoop(const Ref<IKWAction>& loop);
+  void AbandonBlocks();
   void TellCause(const TFailure& failure);
 
   // Scripts.

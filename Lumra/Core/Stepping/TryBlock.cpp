@@ -39,6 +39,13 @@ void TKWExceptionFrame::StartBlock(const IKWAction& action) {
   if (const auto end = Supports<IKWEndAction>(FEndAction)) end->StoreErrors({}, {});
 }
 
+/// That of which the run has failed, unless it leaves in success.
+static TFailure* FailureOf(TDeparture& departure) {
+  const auto stop = std::get_if<TStop>(&departure);
+  if (stop) return stop->Result ? nullptr : &stop->Failure;
+  return std::get_if<TFailure>(&departure);
+}
+
 Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
   const auto failure = std::get_if<TFailure>(&departure);
   if (failure && FCurrentBlock == atTryAction && FCatchAction) {
@@ -50,27 +57,27 @@ Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
   Keep(departure);
   const auto end = Supports<IKWEndAction>(FEndAction);
   if (failure && end) {
-    const auto kept = std::get_if<TFailure>(&FDeparture);
-    const TFailure& all = kept ? *kept : *failure;
+    const TFailure& all = *FailureOf(FDeparture);
     end->StoreErrors(all.ActionDescription, all.Errors);
   }
   return FCurrentBlock != atFinallyAction && FFinallyAction ? FFinallyAction : FEndAction;
 }
 
-void TKWExceptionFrame::Keep(const TDeparture& departure) {
-  const auto stop = std::get_if<TStop>(&FDeparture);
-  const auto failure = std::get_if<TFailure>(&departure);
-  const auto former = std::get_if<TFailure>(&FDeparture);
-  if (stop && failure) {
-    *stop = {false, *failure};
-  } else if (former && failure) {
+void TKWExceptionFrame::Keep(TDeparture departure) {
+  const auto former = FailureOf(FDeparture), failure = FailureOf(departure);
+  if (former && failure) {
     // A Finally that fails as well must not hide the cause.
     AddFailure(former->ActionDescription, former->Errors, failure->ActionDescription,
                failure->Errors);
-  } else if (std::holds_alternative<TExit>(departure) && (stop || ExceptionOccurred())) {
+    *failure = *former;
+  }
+  const bool isStopped = std::holds_alternative<TStop>(FDeparture);
+  if (isStopped && std::holds_alternative<TFailure>(departure)) {
+    FDeparture = TStop{false, *failure};
+  } else if (std::holds_alternative<TExit>(departure) && (isStopped || former)) {
     // These are on their way already, and an exit must not hide them.
   } else {
-    FDeparture = departure;
+    FDeparture = std::move(departure);
   }
 }
 

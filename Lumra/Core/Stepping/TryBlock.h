@@ -41,12 +41,12 @@ class TKWExceptionFrame {
   void StartBlock(const IKWAction& action);
   /// Gives the action with which the run goes on inside the block, or none.
   Ref<IKWAction> Handle(const TDeparture& departure);
+  /// Lets it wait, together with what waits already.
+  void Keep(TDeparture departure);
   const TDeparture& GetDeparture() const { return FDeparture; }
   bool ExceptionOccurred() const { return std::holds_alternative<TFailure>(FDeparture); }
 
  private:
-  void Keep(const TDeparture& departure);
-
   const Ref<IKWAction> FTryAction;
   const Ref<TAttempt> FAttempt;
   Ref<IKWAction> FCatchAction, FFinallyAction, FEndAction;
