@@ -147,8 +147,9 @@ class TScribe {
         if (!isAlone || member.Type != vtNull) WriteValue(member, inner, TPlace::Item);
       } else if (key.size() > 500 || FStyle->OneIn(15)) {
         Add(u"?");
-        const bool isNull = key == u"null";  // which is "~" there
-        WriteScalar({vtString, key}, inner, TPlace::Item, !isNull);
+        // A null has the key "~" there, with or without a text.
+        const bool isMissing = key == u"~" && FStyle->OneIn(2);
+        if (!isMissing) WriteScalar({vtString, key}, inner, TPlace::Item, key != u"null");
         BeginLine(inner);
         Add(u":");
         WriteValue(member, inner, TPlace::Item);

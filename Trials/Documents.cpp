@@ -71,6 +71,7 @@ class TOtherReader {
         node.Type = vtMapping;
         for (TNode key; (key = ReadNode()).Type != vtAlias;) {
           const TNode member = ReadNode();
+          if (key.Type == vtNull && key.Text.empty()) key.Text = u"~";
           if (key.Type == vtString || key.Text != u"<<" || member.Type != vtMapping) {
             node.Set(key.Text, member);
             continue;
