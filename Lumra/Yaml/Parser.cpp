@@ -514,7 +514,7 @@ void TYAMLParser::ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue
   const auto key = ToKey(written);
   if (FRefusesDuplicates && mapping.Find(key->GetText())) RaiseDuplicate(key->GetText());
   // A key is written without its comment.
-  if (const String& comment = key->GetComment(); !comment.empty()) {
+  if (const String& comment = written->GetComment(); !comment.empty()) {
     FPendingComments.insert(FPendingComments.begin(), {comment, 0});
   }
   if (!IsAt(Colon)) return mapping.AddOrSetNew(key, TYAMLValue::New(vtNull, {}));
