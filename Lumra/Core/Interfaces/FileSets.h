@@ -89,8 +89,8 @@ class IKWFileSetFilterList : public virtual IInterface {
 
 struct TFoundFile {
   String Path;  // as people write paths
-  std::string
-      RealPath;  // for whoever opens or deletes the file, even when others have taken it away
+  /// For whoever opens or deletes the file, even when others have taken it away.
+  std::string RealPath;
   int64_t Size;
   double Modified;  // seconds since 1970
 };

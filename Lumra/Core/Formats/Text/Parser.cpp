@@ -264,22 +264,12 @@ static String Outdent(const TLines& lines, size_t limit) {
   return text;
 }
 
-bool TDSLParser::ReadLines(String& text, bool isScript) {
-  SkipBlanks();
-  if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
-  const TTextPositionRange start = FCurrentToken.Range;
-  const int column = start.Start.Character;
-  const StringView rest = FText.substr(start.End.Offset - 1);
-  const StringView body = rest.substr(0, FindScriptEnd(rest, column));
-  FLexer.SkipTo(start.End.Offset + int(std::min(body.find(u'\0'), body.size())));
-  AdvanceToNext();
-  if (!Expect(tkEndScript)) return FailAt(start, ExpectedScriptEnd);
-  AdvanceToNext();
-
-  // Both words may share a line with the text, but mostly have one of their own.
-  TLines lines = SplitStr(rest.substr(0, body.size() + ScriptEnd.size()));
+/// What stands between "beginscript", which has a column, and the "endscript" that ends the text.
+/// Both may share a line with it, but mostly have one of their own.
+static String ReadBlock(StringView block, size_t column, bool isScript) {
+  TLines lines = SplitStr(block);
   lines.back().remove_suffix(ScriptEnd.size());
-  const bool isEndAlone = lines.back().find_first_not_of(u" \t") == body.npos;
+  const bool isEndAlone = lines.back().find_first_not_of(u" \t") == block.npos;
   StringView& first = lines.front();
   first.remove_prefix(std::min(first.find_first_not_of(u" \t"), first.size()));
   size_t skipped = 0;  // a script begins with its first line that is not empty
@@ -292,9 +282,24 @@ bool TDSLParser::ReadLines(String& text, bool isScript) {
   if (HoldsNextScript(lines, column)) {
     Complain(u"Another script begins in this one. Is its \"endscript\" misspelt?");
   }
-  text = Outdent(lines, column + 1);
+  String text = Outdent(lines, column + 1);
   // A script keeps the end of its last line. In another value that is a line break too many.
   if (!lines.empty() && !(isScript && isEndAlone)) text.resize(text.size() - LineBreak.size());
+  return text;
+}
+
+bool TDSLParser::ReadLines(String& text, bool isScript) {
+  SkipBlanks();
+  if (!Expect(tkBeginScript)) return Fail(ExpectedScriptBegin);
+  const TTextPositionRange start = FCurrentToken.Range;
+  const int column = start.Start.Character;
+  const StringView rest = FText.substr(start.End.Offset - 1);
+  const StringView body = rest.substr(0, FindScriptEnd(rest, column));
+  FLexer.SkipTo(start.End.Offset + int(std::min(body.find(u'\0'), body.size())));
+  AdvanceToNext();
+  if (!Expect(tkEndScript)) return FailAt(start, ExpectedScriptEnd);
+  AdvanceToNext();
+  text = ReadBlock(rest.substr(0, body.size() + ScriptEnd.size()), column, isScript);
   return true;
 }
 
