@@ -133,17 +133,20 @@ static String GetKeptText(TCryptoAlgorithm algorithm, IVariable& variable) {
 
 void TKWProjectInfo::SavePersistentVariables(TCryptoAlgorithm algorithm,
                                              const IVariableNameSpace& variables) {
-  KeepVariables({}, algorithm, variables);
+  KeepVariables(false, algorithm, variables);
 }
 
 void TKWProjectInfo::UpdatePersistentVariables(TCryptoAlgorithm algorithm,
                                                const IVariableNameSpace& variables) {
-  KeepVariables(Get(&TProjectMemory::Variables), algorithm, variables);
+  KeepVariables(true, algorithm, variables);
 }
 
-void TKWProjectInfo::KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
+void TKWProjectInfo::KeepVariables(bool withOthers, TCryptoAlgorithm algorithm,
                                    const IVariableNameSpace& variables) {
+  TFileMutex mutex;  // else what a run counts meanwhile would be lost
+  if (const String fileName = GetProjectInfoFilename(); !fileName.empty()) mutex.Acquire(fileName);
   const TNameMap<String> former = Get(&TProjectMemory::Variables);
+  TNameMap<String> values = withOthers ? former : TNameMap<String>();
   for (const auto& variable : variables.Variables()) {
     // A macro has no value of its own.
     if (!variable->GetIsPersistent() || variable->GetIsMacro()) continue;

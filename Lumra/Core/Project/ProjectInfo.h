@@ -83,8 +83,8 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
     return FMemory.*field;
   }
   std::optional<String> FindPersistentValue(StringView name) const;
-  /// Puts the values of the variables over those given.
-  void KeepVariables(TNameMap<String> values, TCryptoAlgorithm algorithm,
+  /// What is kept of others goes, unless they stay.
+  void KeepVariables(bool withOthers, TCryptoAlgorithm algorithm,
                      const IVariableNameSpace& variables);
   /// What has not changed here since becomes what others have written into the file.
   void Refresh(const String& fileName);

@@ -201,6 +201,35 @@ TEST_F(ProjectInfo, NeverGivesANumberTwice) {
   EXPECT_EQ(*numbers.rbegin(), Builds * Counts);
 }
 
+/// People save a project in an editor that also runs it.
+TEST_F(ProjectInfo, LosesNoNumberWhileTheProjectIsSaved) {
+  constexpr int Counts = 50;
+  const auto info = NewInfo();
+  info->Load(false);
+  const auto project = New<TKWProject>();
+  const auto variables = project->GetVariables();
+  const auto build = variables->AddVariable({.Name = u"Build", .Type = btInteger});
+  for (int i = 0; i < 200; ++i) variables->AddVariable({.Name = u"V" + NumberToText(i)});
+  for (const auto& variable : variables->Variables()) {
+    variable->SetIsPersistent(true);
+    variable->SetAsVariant(0);
+  }
+  std::atomic<bool> isRunning = true;
+  TThread editor(u"Editor", [&] {
+    while (isRunning) {
+      info->SavePersistentVariables(TCryptoAlgorithm::Blowfish, *variables);
+      info->Save();
+    }
+  });
+  for (int i = 0; i < Counts; ++i) {
+    info->ChangePersistentVariable(TCryptoAlgorithm::Blowfish, *build, [&] {
+      build->SetAsVariant(build->GetAsVariant().AsInteger() + 1);
+    });
+  }
+  isRunning = false;
+  EXPECT_EQ(build->GetAsVariant().AsInteger(), Counts);
+}
+
 TEST_F(ProjectInfo, LeavesWhatOthersCountHoweverOftenItSaves) {
   struct THost {
     explicit THost(Ref<TKWProjectInfo> info) : Info(std::move(info)) {
