@@ -40,7 +40,8 @@ class TKWCustomActionServices {
  private:
   struct TLoadedPackage {
     Ref<TKWUserActionPackageDef> Definition;
-    std::optional<size_t> FileHash;  // to know when that changes
+    bool IsForIDE = false;                // and not for builds
+    std::optional<size_t> FileHash = {};  // to know when that changes
   };
 
   void Report(TPackageErrorReason reason, const String& packageName, const String& message) const;
@@ -51,12 +52,12 @@ class TKWCustomActionServices {
   Ref<TKWUserActionPackageDef> LoadPackageFile(const String& fileName, bool isIDE,
                                                const String& description = {},
                                                bool isReload = false);
-  bool RegisterPackage(const TLoadedPackage& package, bool isIDE, const String& description = {});
-  bool LoadAssociatedPackage(const TKWUserActionPackageDef& package, bool isIDE) const;
+  bool RegisterPackage(const TLoadedPackage& package, const String& description = {});
+  bool LoadAssociatedPackage(const TLoadedPackage& package) const;
   /// Reports what is wrong with something in the package, and what nobody understands of it.
-  bool IsUsable(const TKWUserActionPackageDef& package, const String& name, TMessages problems,
-                const TMessages& unread, bool isIDE) const;
-  bool RegisterAction(const TCustomActionType& type, bool isIDE) const;
+  bool IsUsable(const TLoadedPackage& package, const String& name, TMessages problems,
+                const TMessages& unread) const;
+  bool RegisterAction(const TLoadedPackage& package, const Ref<TKWUserActionDef>& definition) const;
 
   std::vector<TLoadedPackage> FPackages;
   TGuarded<TNameMap<Ref<TKWUserActionPackageDef>>> FOptionIndex;

@@ -316,6 +316,9 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     EXPECT_EQ(IsRegistered(u"2"), isIDE);
     EXPECT_EQ(IsRegistered(u"3"), isIDE);
     EXPECT_EQ(IsRegistered(u"4"), isIDE);
+    WriteText(u"a.kwap", TFileReader::LoadFromFile(file).Text + u"\n");
+    Services.ReloadPackage(file);
+    EXPECT_EQ(IsRegistered(u"2"), isIDE);
     Services.UnloadPackage(file);
   }
 }
