@@ -28,6 +28,7 @@ class TSoughtTexts {
   /// Of a very long one, which would take long to compare wherever it may begin, all parts.
   void Add(const String& text) {
     constexpr size_t Longest = 500, Step = Longest / 2;
+    FByStart.resize(Count);
     std::set<StringView> parts;
     for (size_t start = 0; start == 0 || start + Step < text.size(); start += Step) {
       parts.insert(StringView(text).substr(start, Longest));
@@ -78,7 +79,7 @@ class TSoughtTexts {
   static size_t HashOfStart(StringView text) {
     return ((text[0] * 31 + text[1]) * 31 + text[2]) % Count;
   }
-  std::vector<std::vector<String>> FByStart{Count};
+  std::vector<std::vector<String>> FByStart;  // none before there is a text
   std::bitset<1 << 16> FFirstLetters;
   size_t FLongest = 0;
 };
