@@ -32,11 +32,11 @@ class TOwnedMessageChannel : public TWeakReferencedObject, public virtual IMessa
 /// slow. Those of variables may hold objects, and so end at once.
 void KeepUntilHandled(const TPostedMessage& message) {
   if (message->MsgID == TCoreVariableChangeMessage::Id) return;
-  constexpr size_t Usual = 150, WithManyLines = 2200;  // so many are on their way at most
+  constexpr size_t Usual = 150, InBatches = 2200;  // so many are on their way at most
   static thread_local std::deque<TPostedMessage> latest;
   latest.push_back(message);
   const auto isHandled = [] { return latest.front().use_count() == 1; };
-  while (latest.size() > WithManyLines || (latest.size() > Usual && isHandled())) {
+  while (latest.size() > InBatches || (latest.size() > Usual && isHandled())) {
     latest.pop_front();
   }
 }

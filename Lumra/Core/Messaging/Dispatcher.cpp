@@ -47,7 +47,7 @@ class TMessageQueue {
       }
       if (FHandlingThread == std::thread::id()) return;
       if (FHandlingThread == std::this_thread::get_id()) {
-        FHandlingTarget = FTarget;  // which gets the rest of the lines
+        FHandlingTarget = FTarget;  // which gets the rest of the batch
         return;
       }
       FHasReturned.Reset();
@@ -68,10 +68,10 @@ class TMessageQueue {
   void Add(const TPostedMessage& message) {
     std::unique_lock lock(FLock);
     if (!FIsEnabled || !FTarget || !FTarget->Wants(*message)) return;
-    FLines = CountLines(*message);
-    const bool isFurtherLine = FLines > 1;
-    FMessages.push_back({message, isFurtherLine});
-    if (isFurtherLine) return;
+    FBatchSize = CountBatch(*message);
+    const bool isCounted = FBatchSize <= 1;
+    FMessages.push_back({message, isCounted});
+    if (!isCounted) return;
     ++FDepth;
     TMessagingControl::ChangeGlobalQueueDepth(1);
     const bool isFirst = FMessages.size() == 1, isUrgent = IsUrgent();
@@ -112,20 +112,31 @@ class TMessageQueue {
  private:
   struct TEntry {
     TPostedMessage Message;
-    bool IsFurtherLine;
+    bool IsCounted;
   };
 
-  /// In the last record, together with a new one, or 0 if that is no line. Lines that follow one
-  /// another count as one record, up to 20 of them. Else who posts what a program prints would
-  /// sleep and wake for each few lines.
-  int CountLines(const TMessage& message) const {
+  /// The size of the last batch with a new record, or 0 if that belongs to none. What steps tell
+  /// one after another counts as one record, up to 20 of them. Else the build would sleep and wake
+  /// for each few steps, and for each few lines of a program.
+  int CountBatch(const TMessage& message) const {
     constexpr int Most = 20;
+    if (!IsShortAndOfStep(message)) return 0;
+    return FMessages.empty() || FBatchSize == Most ? 1 : FBatchSize + 1;
+  }
+  static bool IsShortAndOfStep(const TMessage& message) {
     constexpr size_t LongestLine = 1000;
-    const bool isLine =
-        message.MsgID == TCoreActionStatusMessage::Id &&
-        static_cast<const TCoreActionStatusMessage&>(message).MessageText.size() <= LongestLine;
-    if (!isLine) return 0;
-    return FMessages.empty() || FLines == Most ? 1 : FLines + 1;
+    switch (message.MsgID) {
+      case TCoreActionStartMessage::Id:
+      case TCoreActionEndMessage::Id:
+      case TCoreActionChildrenDoneMessage::Id:
+      case TCoreActionSetLogTitleMessage::Id:
+        return true;
+      case TCoreActionStatusMessage::Id:
+        return static_cast<const TCoreActionStatusMessage&>(message).MessageText.size() <=
+               LongestLine;
+      default:
+        return false;
+    }
   }
 
   bool IsDelivering() const { return FIsEnabled || !FIsUI; }
@@ -140,14 +151,14 @@ class TMessageQueue {
            last == TCoreBuildEndMessage::Id || last == 0;
   }
 
-  /// Hands the first record to the target, and lets go of the lock meanwhile. Its lines go
-  /// together, else those who post would find the lock taken again and again.
+  /// Hands the first record to the target, and lets go of the lock meanwhile. All that count as one
+  /// go together, else those who post would find the lock taken again and again.
   void Deliver(std::unique_lock<TSmallLock>& lock) {
     do {
       FHandled.push_back(std::move(FMessages.front().Message));
       FMessages.pop_front();
-    } while (!FIsUI && !FMessages.empty() && FMessages.front().IsFurtherLine);
-    if (FMessages.empty() || !FMessages.front().IsFurtherLine) {
+    } while (!FIsUI && !FMessages.empty() && !FMessages.front().IsCounted);
+    if (FMessages.empty() || FMessages.front().IsCounted) {
       --FDepth;
       TMessagingControl::ChangeGlobalQueueDepth(-1);
     }
@@ -192,8 +203,8 @@ class TMessageQueue {
   /// Memory that goes from thread to thread is slow, so the queue has its own.
   std::pmr::unsynchronized_pool_resource FMemory;
   std::pmr::deque<TEntry> FMessages{&FMemory};
-  int FDepth = 0;  // of records among them
-  int FLines = 0;  // in the last record
+  int FDepth = 0;      // of records among them
+  int FBatchSize = 0;  // of the last one
   std::shared_ptr<const TMessageTarget> FTarget;
   TWeakReference<IMessageChannel> FChannel;
   std::thread::id FHandlingThread;  // while the target runs

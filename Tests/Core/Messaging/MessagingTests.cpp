@@ -192,8 +192,8 @@ TEST(Pushback, ForgetsWhatIsNotDelivered) {
   EXPECT_THAT(blocked.Listener.Progress, ElementsAre(0));
 }
 
-// Else a program that prints much would be held up again and again.
-TEST(Pushback, CountsLinesThatFollowEachOtherAsOneRecord) {
+// Else small steps, and a program that prints much, would be held up again and again.
+TEST(Pushback, CountsWhatStepsTellOneAfterAnotherAsOneRecord) {
   const auto channel = TMessageChannelFactory::CreateChannel();
   const auto dispatcher = TMessageDispatcherFactory::CreateDispatcher();
   TEvent letGo{TEvent::Manual};
@@ -215,6 +215,7 @@ TEST(Pushback, CountsLinesThatFollowEachOtherAsOneRecord) {
     }
     return Depth();
   };
+  channel->PostMessage(TCoreActionStartMessage());
   EXPECT_EQ(postLines(45, u"line "), 3);
   Post(channel, 1);
   EXPECT_EQ(postLines(2, u"next "), 5);
