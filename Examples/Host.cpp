@@ -323,6 +323,7 @@ static void ExportLog(IKWApplicationInstance& application, const String& fileNam
       .HTMLStyle = LogOptions()->DefLogExportHtmlStyle};
   // A page of more takes gigabytes to make, and nobody reads that many good ones.
   constexpr int MostSteps = 50'000;
+  application.GetLogReceiver()->WaitForExportReady({});  // the end of the build may be on its way
   const auto build = application.GetLogFile()->GetLatestBuildHistoryItem();
   if (settings.Format == TExportFormat::efHTML && build && build->GetTotalActions() > MostSteps) {
     settings.Options.Include(eoErrorActionsOnly);
