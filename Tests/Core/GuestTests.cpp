@@ -59,10 +59,14 @@ TEST_F(Guest, KeepsValuesThoughTheDiskHasNoRoomForTheLog) {
   for (int i = 0; i < 200; ++i) actions += Say(String(100, u'x'));
   Write(u"A.kwp8", {u"Number"}, actions);
   Open(u"A.kwp8", TProjectLogMode::Load);
-  Run();
+  const auto run = [&] {
+    Run();
+    Instance->GetLogReceiver()->WaitForExportReady({});
+  };
+  run();
   const auto size = std::filesystem::file_size(ToUtf8(GetPath(u"A.kwl8")));
   const TFullDisk disk(size / 2);
-  Run();
+  run();
   EXPECT_THROW(Instance->GetLogFile()->GetLatestBuildHistoryItem(), Exception);
   Instance->SaveProjectInfo();
   EXPECT_TRUE(FileExists(GetPath(u"A.kwpInf")));
