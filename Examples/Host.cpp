@@ -68,16 +68,20 @@ class TLogPrinter {
     FAtWork.push_back({message.ActionID, message.ActionLogTitle, FailedSteps});
     TellAtWork();
     // Whether a Catch has anything to do, only its end tells.
-    if (message.ActionHidden || message.ActionClassName == u"TKWExceptAction") return;
+    const bool isShown = !message.ActionHidden && message.ActionClassName != u"TKWExceptAction";
+    if (message.IsAsync || !isShown) FTitles[message.ActionID] = message.ActionLogTitle;
+    if (!isShown) return;
     PrintLine(message.ActionLogTitle);
-    if (message.IsAsync) FParallelTitles[message.ActionID] = message.ActionLogTitle;
     FSpeaker = message.ActionID;
   }
   void PrintStatus(const TCoreActionStatusMessage& message) {
+    const bool isProblem =
+        message.Status == TStatusTag::Warning || message.Status == TStatusTag::Error;
+    if (message.ActionHidden && !isProblem) return;
     if (message.ActionID != FSpeaker) {
       FSpeaker = message.ActionID;
-      const auto title = FParallelTitles.find(FSpeaker);
-      if (title != FParallelTitles.end()) PrintLine(title->second);
+      const auto title = FTitles.find(FSpeaker);
+      if (title != FTitles.end()) PrintLine(title->second);
     }
     Print(message.Status, message.MessageText);
     if (message.Status != TStatusTag::Error) return;
@@ -109,7 +113,8 @@ class TLogPrinter {
     }
     const bool isCatchAtWork =
         message.MessageSubType == TCoreEndActionMessageSubType::msExceptionHandled;
-    if (isCatchAtWork && !message.ActionHidden) PrintLine(message.ActionLogTitle);
+    const bool isKnown = message.ActionHidden || message.ActionID == FSpeaker;
+    if (isCatchAtWork && !isKnown) PrintLine(message.ActionLogTitle);
     std::erase_if(FAtWork, hasEnded);
     TellAtWork();
   }
@@ -125,10 +130,10 @@ class TLogPrinter {
   }
 
   const Ref<IMessageDispatcher> FDispatcher = TMessageDispatcherFactory::CreateDispatcher();
-  /// Whose messages the reader expects, by its id. Of actions that run at the same time, another
-  /// may speak: then its title comes again.
+  /// Whose messages the reader expects, by its id. When another speaks that runs at the same time,
+  /// its title comes again, and that of one that is not shown comes then.
   TObjectID FSpeaker;
-  std::map<String, String> FParallelTitles;
+  std::map<String, String> FTitles;
   struct TAction {
     TObjectID ID;
     String Title;
