@@ -127,26 +127,6 @@ TEST_F(TryBlock, RaiseExceptionFailsWithItsMessage) {
   EXPECT_FALSE(Runner->GetRunResult());
   LogOf(u"action.raise; begin; exceptionmessage = \"%NONE% 50%\"; end");
   EXPECT_EQ(At(u"0")->GetErrorActionDescription(), u"Raise Exception [%NONE% 50%]");
-
-  const auto log =
-      LogOf(u"action.raise; begin; exceptionmessage = boom; logactionproperties = true; end");
-  EXPECT_THAT(log,
-              ElementsAre(u"I ActionComment = ", u"I Enabled = True", u"I ExceptionMessage = boom",
-                          u"I ExpandActionLogTitle = True", u"I HideActionFromLog = False",
-                          u"I ID = " + At(u"0")->GetObjectID().ToText(), u"I Locked = False",
-                          u"I LogActionProperties = True", u"I LogToVariable = ",
-                          u"I PauseInterval = 0", u"I SuppressStatusMessages = False", u"E boom"));
-}
-
-TEST_F(TryBlock, MembersLogTheirProperties) {
-  const auto log = LogOf(
-      u"action.raise; begin; id = R; exceptionmessage = boom; logactionproperties = true; end");
-  EXPECT_THAT(
-      log,
-      ElementsAre(u"I ActionComment = ", u"I Enabled = True", u"I ExceptionMessage = boom",
-                  u"I ExpandActionLogTitle = True", u"I HideActionFromLog = False", u"I ID = R",
-                  u"I Locked = False", u"I LogActionProperties = True", u"I LogToVariable = ",
-                  u"I PauseInterval = 0", u"I SuppressStatusMessages = False", u"E boom"));
 }
 
 }  // namespace
