@@ -178,6 +178,13 @@ TEST_F(FlowControlActions, SwitchRunsTheFirstCaseThatMatches) {
                   u"^rel; useregex = true; end; end")
                 .back(),
             u"S Case [^rel] matches");
+  // Behind a Switch that ends a Case, the way leads out of both.
+  EXPECT_EQ(LogOf(u"action.switch; begin; switchvalue = a; action.case; begin; casevalue = a; "
+                  u"action.switch; begin; switchvalue = b; action.case; begin; casevalue = b; "
+                  u"action.delay; begin; delay = 0; end; end; end; end; action.else; begin; " +
+                  String(Raise) + u"end; end; action.actionlist.exit; begin; end")
+                .back(),
+            u"S Current Target exited");
 }
 
 TEST_F(FlowControlActions, SwitchRefusesWhatMakesNoSense) {
