@@ -49,6 +49,11 @@ class TJavaScript : public IScriptLanguage {
     bool MayTakeLong = true;
   };
 
+  /// Most texts begin alike, which an order would compare again and again.
+  struct TTextHash : std::hash<StringView> {
+    using is_transparent = void;
+  };
+
   /// The global objects of scripts. One that a script leaves as it was serves the next one too,
   /// which spares most of the time that a short script takes.
   struct TContext {
@@ -56,8 +61,8 @@ class TJavaScript : public IScriptLanguage {
 
     const JSGlobalContextRef Context;
     const JSObjectRef Global, Scope, Newer;
-    std::map<String, TMade, std::less<>> Made = {};  // by the text
-    std::vector<TSourceText> Sources = {};           // errors tell the number of one
+    std::unordered_map<String, TMade, TTextHash, std::equal_to<>> Made = {};  // by the text
+    std::vector<TSourceText> Sources = {};  // errors tell the number of one
   };
 
   struct TNumberedText {
