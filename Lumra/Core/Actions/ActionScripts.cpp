@@ -144,7 +144,7 @@ void TKWAction::RunScript(IKWActionScript& script, const TScriptValues& values) 
   const auto set = [&](StringView param, const Variant& value) {
     if (const auto found = params->GetParamByName(param)) found->SetValue(value);
   };
-  set(u"Action", DispatchFor(Ref<IInterface>(this)));
+  set(u"Action", Ref<IInterface>(this));
   for (const auto& [param, value] : values) set(param, value);
   // The script belongs to the action, and would keep it alive.
   const auto release = [&] {

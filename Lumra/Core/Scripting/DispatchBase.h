@@ -28,9 +28,11 @@ void TakeAnyValue(TClassInfo& info);
 class TNumberedNames {
  public:
   int GetNumber(StringView name) {
-    const auto [entry, isNew] = FNumbers.try_emplace(String(name), int(FNames.size()));
-    if (isNew) FNames.push_back(&entry->first);
-    return entry->second;
+    const auto known = FNumbers.find(name);
+    if (known != FNumbers.end()) return known->second;
+    const int number = int(FNames.size());
+    FNames.push_back(&FNumbers.emplace(name, number).first->first);
+    return number;
   }
   const String& GetName(int number) const { return *FNames.at(number); }
   void Clear() {
@@ -39,7 +41,7 @@ class TNumberedNames {
   }
 
  private:
-  TNameMap<int> FNumbers;
+  TNameTable<int> FNumbers;
   std::vector<const String*> FNames;
 };
 

@@ -10,7 +10,9 @@ namespace Lumra {
 using enum TTargetState;
 
 TTargetRunner::TTargetRunner(const TTargetCall& call)
-    : TTargetContext(call), FToken(call.Stepper->GetCancellationToken()) {}
+    : TTargetContext(call),
+      FToken(call.Stepper->GetCancellationToken()),
+      FScriptEngines(ScriptEngines()) {}
 
 void TTargetRunner::ProcessCommands() {
   FState->Change({asStopped}, asRunning);

@@ -162,9 +162,9 @@ bool TKWActiveScriptEngine::Run(const String& opening, const String& name, const
                                    : language.GetActionDefScriptProcHeader(name, {}, names);
   const String& footer = isFunction ? language.ScriptFunctionFooter : language.ScriptFooter;
   TScriptText text;
-  text.Add(opening + header + u"\r\n" + script + u"\r\n" + footer, {}, HeaderLines);
+  text.Add({opening, header, u"\r\n", script, u"\r\n", footer}, {}, HeaderLines);
   for (const auto& [title, part] : common) {
-    if (!part.empty()) text.Add(part, String(title));
+    if (!part.empty()) text.Add({part}, String(title));
   }
   try {
     text.AddUsedUnits(language.EngineLanguage, [this](const String& line) {

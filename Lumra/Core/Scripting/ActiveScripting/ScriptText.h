@@ -16,7 +16,7 @@ class TScriptText {
 
   /// Each script but the first begins behind an empty line. Where errors are reported, the title
   /// stands before the number of the line, which leaves out those before what the author wrote.
-  void Add(StringView script, const String& title, int headerLines = 0);
+  void Add(std::initializer_list<StringView> script, const String& title, int headerLines = 0);
   /// Adds the files that these scripts ask for, each once. References in the lines that name them
   /// are expanded first. Exception for a file that is missing.
   void AddUsedUnits(StringView language, const std::function<String(const String&)>& expand);
