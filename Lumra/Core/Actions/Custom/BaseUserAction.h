@@ -18,7 +18,6 @@ struct TCustomProgram : TCustomProgramOptions {
 
   /// Empty if it is the usual one.
   String GetSearchPath() const;
-  bool IsCaptured() const { return RedirectStdOut || RedirectStdErr; }
 };
 
 /// The base of actions whose type a package defines. It has the values of the properties that the

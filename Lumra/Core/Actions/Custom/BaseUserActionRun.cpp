@@ -150,7 +150,6 @@ TProcessSettings TKWBaseUserAction::GetSettingsOf(const TCustomProgram& program)
   settings.StartDir = program.StartDir;
   settings.Environment = program.Environment;
   settings.WaitForCompletion = program.WaitForCompletion;
-  settings.RedirectStdOut = settings.RedirectStdErr = program.IsCaptured();
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");
   if (GetActionDef()->CodePage != 1 && !(isOEM && isOEM->GetAsBoolean())) {
@@ -180,7 +179,9 @@ class TKWBaseUserAction::TProgramRun : public TWeakReferencedObject, public virt
     if (isMixed && FProgram.WaitForCompletion) {
       process.ExecuteAndCapture(settings, *FCollected);
     } else {
-      process.Execute(settings, FProgram.IsCaptured() ? this : nullptr);
+      const bool isCaptured =
+          FProgram.RedirectStdOut || FProgram.RedirectStdErr || !FVariable.empty();
+      process.Execute(settings, isCaptured ? this : nullptr);
     }
     if (!FProgram.LiveCapture) HandOverAll();
     for (const String& text : FLateErrors) TakeLines(text, TOutputKind::Errors);
@@ -207,13 +208,15 @@ class TKWBaseUserAction::TProgramRun : public TWeakReferencedObject, public virt
     const bool isOutput = kind == TOutputKind::Output;
     const bool isWanted = isOutput ? FProgram.RedirectStdOut : FProgram.RedirectStdErr;
     for (const StringView line : SplitStr(text)) {
-      if (!isWanted) {
-        FAction.LogInfo(String(line));  // and not past the log, which hides secrets
-      } else if (!FProgram.LiveCapture) {
+      if (isWanted && !FProgram.LiveCapture) {
         FCollected->Add(String(line));
-      } else {
-        if (isOutput) Keep(line);
+        continue;
+      }
+      if (isOutput) Keep(line);
+      if (isWanted) {
         FAction.OnProgramOutput(FContext, String(line), kind);
+      } else {
+        FAction.LogInfo(String(line));  // and not past the log, which hides secrets
       }
     }
   }

@@ -341,14 +341,14 @@ TEST_F(ScriptBasedAction, LogsWhatItsProgramHasWritten) {
 /// What it does not ask for goes to the log all the same, where secrets are hidden.
 TEST_F(ScriptBasedAction, LetsNoOutputPassTheLog) {
   KeepHidden(u"topsecret77");
-  for (const StringView live : {u"true", u"false"}) {
-    Load(
-        u"Execute Program Action",
-        {{u"GetExecutablePath", u"return 'sh';"},
-         {u"GetCommandLine",
-          u"CommandLine.AddArgument('-c', Context.Properties.Source, qtDouble);"},
-         {u"BeforeExecute",
-          u"Context.OutputVariable = 'V'; RedirectStdErr = false; LiveCapture = " + String(live)}});
+  for (const StringView options :
+       {u"LiveCapture = true; RedirectStdErr = false;", u"RedirectStdErr = false;",
+        u"RedirectStdErr = RedirectStdOut = false;"}) {
+    Load(u"Execute Program Action",
+         {{u"GetExecutablePath", u"return 'sh';"},
+          {u"GetCommandLine",
+           u"CommandLine.AddArgument('-c', Context.Properties.Source, qtDouble);"},
+          {u"BeforeExecute", u"Context.OutputVariable = 'V'; " + String(options)}});
     EXPECT_THAT(RunCopy(u"as.source = \"echo one; echo topsecret77 >&2\""),
                 testing::UnorderedElementsAre(u"I one", u"I *****"));
     EXPECT_EQ(Loaded->GetVariableNameSpace()->GetVariableValue(u"V").AsText(), u"one");
