@@ -88,17 +88,16 @@ class TKWProject : public TSerializableObject, public virtual IKWProject {
   using TScripts = std::vector<Ref<IKWProjectGlobalScript>>;
 
   // As files hold it. A later change of the algorithm converts the password, reading does not.
-  int GetCryptoLevel() const { return int(FCryptoAlgorithm); }
+  int GetCryptoLevel() const { return int(FCryptoAlgorithm.load()); }
   void SetCryptoLevel(int level);
   bool HasCryptoLevel() const { return FCryptoAlgorithm != TCryptoAlgorithm::Blowfish; }
   TScripts GetScripts() const;
 
   // A host may change them while the project runs.
   TGuarded<String> FName, FProjectID, FProjectAuthor, FProjectNotes, FFileName;
-  String FEncryptedEditPassword;
-  TCryptoAlgorithm FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
-  std::atomic<bool> FModified = true;
-  bool FIsIncluded = false;
+  TGuarded<String> FEncryptedEditPassword;
+  std::atomic<TCryptoAlgorithm> FCryptoAlgorithm = TCryptoAlgorithm::Blowfish;
+  std::atomic<bool> FModified = true, FIsIncluded = false;
   const Ref<TVariableNamespace> FVariables = New<TVariableNamespace>();
   const Ref<TVariableNamespace> FRuntimeDefinedVariables = New<TVariableNamespace>();
   Ref<ITargetCollection> FActionLists;
