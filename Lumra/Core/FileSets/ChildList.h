@@ -19,9 +19,9 @@ template <class I> class TChildList : public TSerializableObject {
   void Delete(int index) {
     if (HasIndex(index)) FItems.erase(FItems.begin() + index);
   }
-  /// -1 for any other object.
-  int IndexOf(const Ref<IInterface>& item) const {
-    const auto found = std::find(FItems.begin(), FItems.end(), item);
+  /// -1 for any other value.
+  int IndexOf(const Variant& item) const {
+    const auto found = std::find(FItems.begin(), FItems.end(), item.AsObject());
     return found == FItems.end() ? -1 : int(found - FItems.begin());
   }
   Variant GetItem(int index) const {
