@@ -48,7 +48,8 @@ class ICustomExecuteAction : public virtual IInterface {
   virtual bool OnFailure(TCustomActionContext& context, int exitCode) = 0;
   virtual void OnStdOut(TCustomActionContext& context, const String& text) = 0;
   virtual void OnStdErr(TCustomActionContext& context, const String& text) = 0;
-  /// Where the program starts. If empty, in its own folder.
+  /// Where the program starts. If empty, in the folder of its path, or in the current one if that
+  /// is a mere name.
   virtual String GetStartDir(TCustomActionContext& context) = 0;
 };
 

@@ -30,7 +30,7 @@ public interface ICustomExecuteAction {
   bool OnFailure(ICustomActionExecuteContext context, int exitCode);
   void OnStdOut(ICustomActionExecuteContext context, string text);
   void OnStdErr(ICustomActionExecuteContext context, string text);
-  // That of the program if empty.
+  // If empty, that in the path of the program, or the current one if the path is a mere name.
   string GetStartDir(ICustomActionExecuteContext context);
 }
 
