@@ -38,7 +38,7 @@ TEST(Crypto, KeepsTheFormatsOfStoredTexts) {
 TEST(Crypto, ReadsSecretsThatAreWrittenInTheClear) {
   for (const auto algorithm : {Blowfish, AES256}) {
     for (const char16_t* text : {u"", u"hunter22", u"Pa55word", u"%Password%", u"a b", u"4711",
-                                 u"0000", u"hunter2\r\n", u"x\t"}) {
+                                 u"0000", u"hunter2\r\n", u"x\t", u"12\r\n34"}) {
       EXPECT_EQ(TCryptoUtils::ReadSecret(algorithm, text), text);
       const String cipherText = TCryptoUtils::EncryptString(algorithm, text);
       EXPECT_EQ(TCryptoUtils::ReadSecret(algorithm, cipherText), text);
