@@ -121,6 +121,8 @@ TEST_F(Programs, SucceedByTheirExitCode) {
   EXPECT_FALSE(HasSucceeded());
   RunProgram(u"sh", {u"-c", u"exit 3"}, u"as.exitcodes = \"0, 3\"");
   EXPECT_TRUE(HasSucceeded());
+  RunProgram(u"true", {u""}, u"as.exitcodes = \"%Item%\"");
+  EXPECT_TRUE(HasSucceeded());
   EXPECT_THAT(RunProgram(u"echo", {u"a"}, u"as.outputvariable = Gone"),
               Contains(u"E Variable not defined : Gone"));
 }
