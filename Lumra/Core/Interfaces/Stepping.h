@@ -58,7 +58,8 @@ class IStepper : public virtual IInterface {
   virtual std::shared_ptr<TEvent> GetCancellationToken() const = 0;
 
   // How a host shows included projects that the user steps into: these run on the main thread and
-  // are waited for. None stands for "not opened".
+  // are waited for. None stands for "not opened", and a host that goes on showing a project answers
+  // false when that is released.
   virtual Ref<IKWApplicationInstance> OpenProject(const String& projectFile,
                                                   const Ref<IKWApplicationInstance>& parent,
                                                   bool useLogFile, bool hookNamespace) = 0;

@@ -136,13 +136,13 @@ Ref<IKWApplicationInstance> TStepper::OpenProject(const String& projectFile,
 
 bool TStepper::ReleaseProject(const IKWApplicationInstance& application,
                               const IKWApplicationInstance& parent) {
-  bool isKept = false;
+  bool isClosed = false;
   if (FOnReleaseProject) {
     MainThread::Synchronize([&] {
-      isKept = FOnReleaseProject(application.GetProjectFileName(), parent.GetProjectFileName());
+      isClosed = FOnReleaseProject(application.GetProjectFileName(), parent.GetProjectFileName());
     });
   }
-  return isKept;
+  return isClosed;
 }
 
 void TStepper::ProjectReady(const Ref<IKWApplicationInstance>& application) {

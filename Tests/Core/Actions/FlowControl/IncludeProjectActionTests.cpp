@@ -202,6 +202,36 @@ TEST_F(IncludedProjects, EndWithoutTheOthers) {
   }
 }
 
+TEST_F(IncludedProjects, OpenInTheHostWhoseUserStepsIntoThem) {
+  Write(u"B.kwp8", {}, Say(u"B"));
+  Write(u"A.kwp8", {}, Include(u"B.kwp8") + Say(u"after"));
+  Open(u"A.kwp8");
+  Ref<IKWApplicationInstance> shown;
+  Stepper->SetOnOpenProject([&](const String& file, const auto& parent, bool, bool shares) {
+    shown = NewApplicationInstance(false);
+    shown->LoadProject(file, TProjectLogMode::DontLoad, parent, shares);
+    return shown;
+  });
+  const auto getTarget = [](const Ref<IKWApplicationInstance>& application) {
+    return application->GetProject()->GetActionLists()->GetStartActionList();
+  };
+  for (const auto& application : {&Instance, &shown}) {
+    Runner->StepInto();
+    PumpUntil([&] {
+      return Runner->GetState().IsWaiting && *application &&
+             getTarget(*application)->GetRootAction()->GetChildAction(0)->GetActionStatus() ==
+                 TKWActionStatus::bsBreak;
+    });
+  }
+  EXPECT_NE(getTarget(shown)->GetTargetID().ToText(), u"T1");
+  Runner->Run();
+  PumpUntilCompleted();
+  EXPECT_TRUE(Runner->GetRunResult());
+  // The host goes on showing it.
+  EXPECT_EQ(getTarget(shown)->GetTargetID().ToText(), u"T1");
+  EXPECT_FALSE(shown->GetParent());
+}
+
 TEST_F(IncludedProjects, DoNotPassForGoodWithoutTheTarget) {
   TFileWriter::SaveToFile(
       GetPath(u"B.kwp8"),
