@@ -25,13 +25,27 @@
 
 namespace Lumra {
 
+/// What programs here print has line ends of one character, which reading XML would make two.
+static bool HasHalfLineEnds(StringView text) {
+  return FastReplace(text, LineBreak, {}).find_first_of(u"\r\n") != String::npos;
+}
+
+static void AppendSection(TXMLNode element, StringView value) {
+  String text = EscapeForXML(value, true);
+  if (HasHalfLineEnds(text)) {
+    text = FastReplace(FastReplace(text, u"\r", u"&#13;"), u"\n", u"&#10;");
+  }
+  element.AppendCData(text);
+}
+
 static void WriteValues(TXMLNode list, StringView element, StringView attribute,
                         const TNameMap<TPersistedValues>& owners) {
   for (const auto& [owner, values] : owners) {
     const TXMLNode node = list.AppendElement(element);
     node.SetAttribute(attribute, owner);
     for (const auto& [name, value] : values) {
-      node.AppendElement(EncodeXMLName(name)).AppendText(value);
+      const TXMLNode child = node.AppendElement(EncodeXMLName(name));
+      HasHalfLineEnds(value) ? AppendSection(child, value) : void(child.AppendText(value));
     }
   }
 }
@@ -42,17 +56,13 @@ static void ReadValues(const std::vector<TXMLNode>& nodes, StringView attribute,
     TPersistedValues& values = owners[String(node.GetAttribute(attribute))];
     for (const TXMLNode child : node) {
       if (!child.IsElement()) continue;
+      const bool isSection = child.GetFirstChild().GetKind() == TXMLKind::CData;
       // Reading XML leaves only the second character of each line break.
       values.emplace_back(DecodeXMLName(child.GetName()),
-                          FastReplace(child.GetText(), u"\n", LineBreak));
+                          isSection ? UnEscapeForXML(child.GetText())
+                                    : FastReplace(child.GetText(), u"\n", LineBreak));
     }
   }
-}
-
-/// What programs here print has line ends of one character, which reading XML would make two.
-static String EscapeLineEnds(const String& text) {
-  if (FastReplace(text, LineBreak, {}).find_first_of(u"\r\n") == text.npos) return text;
-  return FastReplace(FastReplace(text, u"\r", u"&#13;"), u"\n", u"&#10;");
 }
 
 static void Write(TXMLNode project, const TProjectMemory& memory) {
@@ -68,8 +78,7 @@ static void Write(TXMLNode project, const TProjectMemory& memory) {
 
   const TXMLNode variables = project.AppendElement(u"variables");
   for (const auto& [name, value] : memory.Variables) {
-    variables.AppendElement(EncodeXMLName(name))
-        .AppendCData(EscapeLineEnds(EscapeForXML(value, true)));
+    AppendSection(variables.AppendElement(EncodeXMLName(name)), value);
   }
 
   const TXMLNode properties = project.AppendElement(u"properties");

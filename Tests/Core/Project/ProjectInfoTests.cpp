@@ -59,6 +59,7 @@ TEST_F(ProjectInfo, RemembersWhatItIsGiven) {
   info->ActionClearPersistValues(u"{b}");
   info->PropertySetPersistValue(u"My \"Set\"", u"Second Name", u"2");
   info->PropertySetPersistValue(u"My \"Set\"", u"1:_x0020_", u" ");
+  info->PropertySetPersistValue(u"Output", u"Lines", u"&#10;\n<b>\n");
   info->SetPersistentVariableValue(u"Build Number", u"7 & 8");
   const TDateTime start = EncodeDateTime({2024, 5, 1, 10, 20, 30});
   info->ApplyProjectProperties(u"Jo & Co", u"One\r\n<two>", start, {1.5}, false);
@@ -70,6 +71,7 @@ TEST_F(ProjectInfo, RemembersWhatItIsGiven) {
   EXPECT_THAT(loaded->PropertySetGetNames(u"my \"set\""),
               ElementsAre(u"Second Name", u"1:_x0020_"));
   EXPECT_EQ(loaded->PropertySetRetrieveValue(u"My \"Set\"", u"1:_x0020_"), u" ");
+  EXPECT_EQ(loaded->PropertySetRetrieveValue(u"Output", u"Lines"), u"&#10;\n<b>\n");
   EXPECT_FALSE(loaded->PropertySetSectionExists(u"{A}"));
   EXPECT_EQ(loaded->GetPersistentVariableValue(u"build number"), u"7 & 8");
   EXPECT_EQ(loaded->GetProjectAuthor(), u"Jo & Co");
