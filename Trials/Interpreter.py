@@ -340,7 +340,7 @@ class Interpreter(Actions):
             except FatalError as error:
                 error.departure = self.combine(departure, error.departure)
                 raise
-            if isinstance(last, Failure) and can_retry:
+            if isinstance(last, Failure) and can_retry and not isinstance(departure, RunStopped):
                 return None, True
             departure = self.combine(departure, last)
         self.add_step(members["end"], parent)

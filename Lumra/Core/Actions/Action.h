@@ -63,6 +63,8 @@ class TKWAction : public TActionNode {
   // Called around each attempt to do it.
   virtual void BeforeActionExecute() {}
   virtual void AfterExecute(bool) {}
+  /// Whether an action below or called by it has. Then it is not tried again.
+  virtual bool HasStoppedRun() const;
   /// Adds each problem, and tells whether the action can run all the same.
   virtual bool Validate(IKWActionValidationError&) { return true; }
   /// Tells those of its texts that are secrets only as they are used now, before the log has any of

@@ -47,6 +47,7 @@ void TKWAction::ResetMonitors() {
 }
 
 bool TKWAction::Execute() { return false; }
+bool TKWAction::HasStoppedRun() const { return GetActionContext()->GetBuildStopped(); }
 
 bool TKWAction::DoExecute() {
   FTerminated = false;
@@ -129,7 +130,7 @@ bool TKWAction::ExecuteWithRetries() {
   const bool canRetry = GetActionType() != TKWActionType::atTryAction;
   if (canRetry) FRetryCount = 0;
   const auto mustEnd = [this] {
-    return FStopSignalled || FTerminated || IsRunStopped(*GetActionContext());
+    return FStopSignalled || FTerminated || HasStoppedRun() || IsRunStopped(*GetActionContext());
   };
   bool result = InternalExecute();
   while (canRetry && !result && !mustEnd() && MustRetry()) {

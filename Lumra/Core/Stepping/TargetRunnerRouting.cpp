@@ -185,7 +185,10 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
   const auto tryAction = FBlocks.back().GetTryAction();
   // Any of them may have failed in the middle of a loop.
   for (const auto& member : FBlocks.back().GetMembers()) member->ResetChildrenAtRuntime(false);
-  if (tryAction->GetRetryCount() >= tryAction->GetMaxRetryAttempts()) return Leave(failure);
+  // A Finally that fails after a stop must not begin all anew.
+  const bool isStopped = std::holds_alternative<TStop>(FBlocks.back().GetDeparture());
+  const bool isLast = tryAction->GetRetryCount() >= tryAction->GetMaxRetryAttempts();
+  if (isStopped || isLast) return Leave(failure);
   tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
   if (const auto attempt = FBlocks.back().GetAttempt()) attempt->Undo();
   return tryAction;

@@ -274,6 +274,24 @@ TEST_F(TargetRunner, CatchesNoStopAndCleansUpAfterIt) {
   }
 }
 
+TEST_F(TargetRunner, TriesNothingAgainAfterAStop) {
+  const auto tryAction = Add<TTry>(Default, 1);
+  Say(tryAction, u"work");
+  Add<TStopRun>(tryAction, false);
+  Add<TRaise>(Add<TFinally>(Default), u"x");
+  Add<TEnd>(Default);
+  EXPECT_THAT(Run(), ElementsAre(u"I work", u"E x"));
+  EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+
+  Default->Clear();
+  const auto parallel = Add<TAsyncGroup>(Default);
+  parallel->SetMaxRetryAttempts(1);
+  const auto branch = Add<TGroupAction>(parallel);
+  Say(branch, u"work");
+  Add<TStopRun>(branch, false);
+  EXPECT_THAT(Run(), ElementsAre(u"I work"));
+}
+
 TEST_F(TargetRunner, RemembersWhatHasFailedBeforeItsCleanUp) {
   const auto called = AddTarget(u"Called");
   Add<TRunTarget>(Add<TTry>(Default), u"Called");

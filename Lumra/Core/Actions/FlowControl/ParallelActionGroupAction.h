@@ -23,6 +23,7 @@ class TKWParallelGroupAction : public TGroupAction,
 
  protected:
   bool Execute() override;
+  bool HasStoppedRun() const override { return FBuildStopped; }
   void GetNextActionSource(TKWNextActionSourceState, TKWNextAction& next) override;
   String GetFormattedDescription() const override;
 
