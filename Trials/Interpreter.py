@@ -367,7 +367,7 @@ class Interpreter(Actions):
             except Failure as failure:
                 step.status = "Error"
                 self.count_error(scope, False)
-                raise FatalError(member.name) from failure
+                raise FatalError(SEPARATOR.join(filter(None, [error, member.name]))) from failure
         try:
             self.run_all(member.children, scope, step)
         except (Failure, RunStopped, TargetLeft, LoopLeft) as departure:

@@ -142,6 +142,7 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
     step.Result = false;
     return nullptr;
   }
+  if (step.Type == atCatchAction && !step.Skip && !FBlocks.empty()) FBlocks.back().SetHandled();
   if (step.Type == atEndAction) return LeaveBlock(step);
   if (step.Type == atExitActionListAction && !step.Skip) return Leave(TExit{});
   if (step.Type == atExitLoop && step.ExecutedOK) {

@@ -29,13 +29,16 @@ std::vector<Ref<IKWAction>> TKWExceptionFrame::GetMembers() const {
 
 void TKWExceptionFrame::StartBlock(const IKWAction& action) {
   FCurrentBlock = action.GetActionType();
-  if (FCurrentBlock == atFinallyAction) return;
-  FDeparture = {};
-  if (FCurrentBlock == atCatchAction) return;
+  if (FCurrentBlock != atTryAction) return;
+  // They may still have those of an earlier pass.
   if (const auto catchAction = Supports<IKWCatchAction>(FCatchAction)) {
     catchAction->SetException(false);
   }
-  // It may still have those of an earlier pass.
+  SetHandled();
+}
+
+void TKWExceptionFrame::SetHandled() {
+  FDeparture = {};
   if (const auto end = Supports<IKWEndAction>(FEndAction)) end->StoreErrors({}, {});
 }
 
@@ -47,18 +50,18 @@ static TFailure* FailureOf(TDeparture& departure) {
 }
 
 Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
+  Keep(departure);
   const auto failure = std::get_if<TFailure>(&departure);
+  const auto end = Supports<IKWEndAction>(FEndAction);
+  if (failure && end) {
+    const TFailure& all = *FailureOf(FDeparture);
+    end->StoreErrors(all.ActionDescription, all.Errors);
+  }
   if (failure && FCurrentBlock == atTryAction && FCatchAction) {
     const auto catchAction = Supports<IKWCatchAction>(FCatchAction);
     catchAction->SetErrors(failure->ActionDescription, failure->Errors);
     catchAction->SetException(true);
     return FCatchAction;
-  }
-  Keep(departure);
-  const auto end = Supports<IKWEndAction>(FEndAction);
-  if (failure && end) {
-    const TFailure& all = *FailureOf(FDeparture);
-    end->StoreErrors(all.ActionDescription, all.Errors);
   }
   return FCurrentBlock != atFinallyAction && FFinallyAction ? FFinallyAction : FEndAction;
 }

@@ -39,6 +39,8 @@ class TKWExceptionFrame {
 
   /// The run enters the part of the block that begins with the action: Try, Catch or Finally.
   void StartBlock(const IKWAction& action);
+  /// The Catch has taken over. Before that its condition may skip it.
+  void SetHandled();
   /// Gives the action with which the run goes on inside the block, or none.
   Ref<IKWAction> Handle(const TDeparture& departure);
   /// Lets it wait, together with what waits already.

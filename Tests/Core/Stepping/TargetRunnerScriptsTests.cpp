@@ -89,6 +89,16 @@ TEST_F(TargetRunnerScripts, KeepSkippedActionsFromLeading) {
   Run();
   EXPECT_EQ(last->GetRunCount(), 2);
   EXPECT_TRUE(Runner->GetRunResult());
+
+  Default->Clear();
+  Add<TRaise>(Add<TTry>(Default), u"x");
+  const auto catchAction = Add<TCatch>(Default);
+  Add<TEnd>(Default);
+  for (const bool isSkipped : {false, true}) {
+    catchAction->GetCondition()->SetScript(isSkipped ? u"false" : u"true");
+    Run();
+    EXPECT_EQ(Runner->GetRunResult(), !isSkipped);
+  }
 }
 
 TEST_F(TargetRunnerScripts, DecideWhetherALoopIsLeft) {
