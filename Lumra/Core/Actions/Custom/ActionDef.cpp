@@ -99,25 +99,26 @@ std::vector<TKWUserActionScriptParamDef> TKWUserActionDef::GetParams(StringView 
 void TKWUserActionDef::CreateDefaultScripts() {
   static constexpr StringView baseNames[] = {u"StandardAction", u"ExecuteProgramAction",
                                              u"IteratorAction", u"DecisionAction"};
+  // Authors write the language in any case, the file of these scripts in one.
+  const auto engineClass = ScriptEngines()->FindEngineClass(ScriptLanguage);
+  const String& language = engineClass ? engineClass->EngineLanguage : ScriptLanguage;
   Scripts.clear();
   if (HasScripts()) {
     const auto& provider = KWDefaultActionScriptProvider();
     for (const auto& event : GetEventScripts(BaseType)) {
       const String script(event.GetName());
-      const String text =
-          provider.GetDefaultScript(ScriptLanguage, baseNames[int(BaseType)], script);
+      const String text = provider.GetDefaultScript(language, baseNames[int(BaseType)], script);
       Scripts.push_back(
           {script, text,
            event.IsProcedure() ? TKWScriptType::stProcedure : TKWScriptType::stFunction,
            GetParams(script), text});
     }
   }
-  const auto engineClass = ScriptEngines()->FindEngineClass(ScriptLanguage);
   Scripts.push_back(
       {u"CommonScript",
        (engineClass ? engineClass->CommentToken : u"#") +
            u"Any script in here is available to the other script events for this action" +
-           (ScriptLanguage == u"PowerShell" ? u", however not the UI events!" : u""),
+           (language == u"PowerShell" ? u", however not the UI events!" : u""),
        TKWScriptType::stStandalone});
 }
 

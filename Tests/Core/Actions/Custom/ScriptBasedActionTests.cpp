@@ -296,7 +296,7 @@ TEST_F(ScriptBasedAction, NeedsOnlyAProgramInAnyLanguage) {
   const struct {
     StringView Language, Path, BeforeExecute;
   } cases[] = {
-      {u"JavaScript", u"return Context.Properties.Source;", u"LiveCapture = true;"},
+      {u"javascript", u"return Context.Properties.Source;", u"LiveCapture = true;"},
       {u"VBScript", u"GetExecutablePath = Context.Properties.Source", u"LiveCapture = True"},
       {u"Python", u"Result = Context.Properties.Source", u"LiveCapture = True"}};
   for (const auto& [language, path, beforeExecute] : cases) {
