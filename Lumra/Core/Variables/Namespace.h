@@ -104,8 +104,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   void ResetOwnVariables(IVariableAntiRecursion& guard, bool raiseExceptions,
                          TVariableScopes excluded, const TVariableExpanderFunc& expander,
                          const std::function<bool(const IVariable&)>& isMeant);
-  void PostChange(IMessageChannel& channel, const IVariable& variable, const Variant& value,
-                  bool isReset);
+  void PostChange(IMessageChannel& channel, const IVariable& variable, Variant value, bool isReset);
   void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset);
   void ForgetMacrosAndPasswords();
 
