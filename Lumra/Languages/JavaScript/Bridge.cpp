@@ -21,22 +21,21 @@ void TBridge::Close() {
     const std::lock_guard lock(FLock);
     for (TStandIn* standIn : FStandIns) {
       released.emplace_back(std::move(standIn->Target), standIn->Self);
+      standIn->Place = TStandIn::Nowhere;
     }
     FStandIns.clear();
+    FKnownObjects.clear();
+    FFreePlaces.clear();
+    FHeldCount = 0;
+    ++FRun;
   }
   for (const auto& [target, self] : released) {
     if (self) JSWeakRelease(JSContextGetGroup(FContext), self);
   }
-  if (FHeldObjects) JSValueUnprotect(FContext, FHeldObjects);
-  FContext = nullptr;
+  if (FHeldObjects) JSValueUnprotect(FContext, std::exchange(FHeldObjects, nullptr));
 }
 
 void TBridge::MoveToThread() { FThread = std::this_thread::get_id(); }
-
-void TBridge::CheckIsUsable() const {
-  if (!FContext) throw Exception(u"The script has ended");
-  if (FIsInterrupted) RaiseInterrupted();
-}
 
 JSValueRef MakeError(JSContextRef context, const std::exception& exception) {
   const auto own = dynamic_cast<const Exception*>(&exception);

@@ -22,7 +22,8 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
  public:
   TBridge(JSGlobalContextRef context, const std::atomic<bool>& isInterrupted);
 
-  /// Lets go of all objects. What is left of either side fails from now on.
+  /// Lets go of all objects, at the end of each run. What the program still holds of the script
+  /// fails from now on.
   void Close();
   /// The program may use objects of the script on this thread only.
   void MoveToThread();
@@ -39,7 +40,7 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
   template <class F>
   auto Guard(JSContextRef context, JSValueRef* thrown, F body) const -> decltype(body()) {
     try {
-      CheckIsUsable();
+      if (FIsInterrupted) RaiseInterrupted();
       return body();
     } catch (const TThrown& exception) {
       *thrown = exception.Value;
@@ -53,13 +54,14 @@ class TBridge : public std::enable_shared_from_this<TBridge> {
   friend struct TStandIn;
   friend class TScriptObject;
 
-  void CheckIsUsable() const;
   Variant FromObject(JSObjectRef object, int depth);
   JSValueRef ToObject(const Ref<IInterface>& object, bool isOfProperty = false);
 
   const std::atomic<bool>& FIsInterrupted;
-  JSGlobalContextRef FContext;         // none once it has closed
+  const JSGlobalContextRef FContext;
   JSObjectRef FHeldObjects = nullptr;  // an array of those that the program holds, if any
+
+  std::atomic<unsigned> FRun = 0;  // its number
 
   std::mutex FLock;
   std::vector<TStandIn*> FStandIns;

@@ -61,6 +61,7 @@ class TJavaScript : public IScriptLanguage {
 
     const JSGlobalContextRef Context;
     const JSObjectRef Global, Scope, Newer;
+    const std::shared_ptr<TBridge> Bridge;
     std::unordered_map<String, TMade, TTextHash, std::equal_to<>> Made = {};  // by the text
     std::vector<TSourceText> Sources = {};  // errors tell the number of one
   };
@@ -102,7 +103,6 @@ class TJavaScript : public IScriptLanguage {
   std::vector<const TMade*> FLoaded;
   TNames FUndeclared;  // variables that a script made by writing to them, and that can be removed
   TNames FShared;      // what all scripts see of the language
-  std::shared_ptr<TBridge> FBridge;
   const IScriptNames& FNames;
   TFound FFound;  // by HasName, which comes up to two times before GetName or SetName
   std::vector<int> FBreakPoints;
@@ -216,11 +216,10 @@ void TJavaScript::Enter() {
     if (!FUsed) FUsed = NewContext();
     FContext = FUsed->Context;
     FIsUnchanged = true;
-    FBridge = std::make_shared<TBridge>(FContext, FIsInterrupted);
     JSObjectSetPrivate(FUsed->Global, this);
     JSObjectSetPrivate(FUsed->Scope, this);
   }
-  FBridge->MoveToThread();
+  FUsed->Bridge->MoveToThread();
 }
 
 std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
@@ -307,7 +306,8 @@ std::unique_ptr<TJavaScript::TContext> TJavaScript::NewContext() {
     for (const StringView name : SplitAt(all, u' ')) FShared.emplace(name);
     for (const char16_t* value : {u"Infinity", u"NaN", u"undefined"}) FShared.erase(value);
   }
-  return std::unique_ptr<TContext>(new TContext{context, global, scope, newer});
+  return std::unique_ptr<TContext>(new TContext{
+      context, global, scope, newer, std::make_shared<TBridge>(context, FIsInterrupted)});
 }
 
 void TJavaScript::Close() {
@@ -322,7 +322,7 @@ void TJavaScript::Close() {
       FIsUnchanged = FIsUnchanged && isGone;
     }
     FLoaded.clear();
-    FBridge->Close();
+    FUsed->Bridge->Close();
     FContext = nullptr;
     constexpr size_t MostTexts = 100;
     if (!FIsUnchanged || FIsInterrupted || FUsed->Sources.size() > MostTexts) FUsed = nullptr;
@@ -423,7 +423,7 @@ std::optional<Variant> TJavaScript::Call(StringView procedure, std::span<Variant
     if (!found || !IsFunction(FContext, found)) return std::nullopt;
     function = JSObjectRef(found);
   }
-  return Run([&] { return FBridge->Call(function, nullptr, arguments); });
+  return Run([&] { return FUsed->Bridge->Call(function, nullptr, arguments); });
 }
 
 /// Older forms are guessed at. Where that would break a right text, it stays as it is.
@@ -453,7 +453,7 @@ template <class F> Variant TJavaScript::Run(F body) {
   try {
     const JSValueRef result = body();
     if (const JSValueRef reason = TakeRejection()) throw TThrown{reason};
-    return FBridge->FromScript(result);
+    return FUsed->Bridge->FromScript(result);
   } catch (const TThrown& thrown) {
     TakeRejection();  // what comes after the first error tells nothing new
     RaiseError(thrown.Value);
@@ -573,12 +573,12 @@ JSValueRef TJavaScript::GetName(JSContextRef context, JSObjectRef scope, JSStrin
   if (!self || self->FHidesProgram) return nullptr;
   const StringView name = View(nameText);
   if (const JSObjectRef function = self->FindFunction(name)) return function;
-  return self->FBridge->Guard(context, thrown, [&]() -> JSValueRef {
+  return self->FUsed->Bridge->Guard(context, thrown, [&]() -> JSValueRef {
     const TFound found = self->TakeName(name);
     if (!found.Object) return nullptr;
     return found.Member == IDispatch::UnknownMember
-               ? self->FBridge->ToScript(found.Object)
-               : self->FBridge->Read(found.Object, found.Member);
+               ? self->FUsed->Bridge->ToScript(found.Object)
+               : self->FUsed->Bridge->Read(found.Object, found.Member);
   });
 }
 
@@ -588,7 +588,7 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
   const auto self = static_cast<TJavaScript*>(JSObjectGetPrivate(global));
   if (!self || self->FHidesProgram) return false;
   const StringView name = View(nameText);
-  return self->FBridge->Guard(context, thrown, [&] {
+  return self->FUsed->Bridge->Guard(context, thrown, [&] {
     if (name == ThrownName) {
       self->FThrowPlace = self->GetPlace(JSObjectMakeError(context, 0, nullptr, nullptr));
       return true;
@@ -615,7 +615,7 @@ bool TJavaScript::SetName(JSContextRef context, JSObjectRef global, JSStringRef 
       self->FUndeclared.emplace(name);
       return false;
     }
-    self->FBridge->Write(*found.Object, found.Member, {}, value);
+    self->FUsed->Bridge->Write(*found.Object, found.Member, {}, value);
     return true;
   });
 }

@@ -4,7 +4,7 @@ namespace Lumra {
 
 TScriptObject::~TScriptObject() {
   const std::lock_guard lock(FBridge->FLock);
-  FBridge->FFreePlaces.push_back(FPlace);
+  if (IsOf(*FBridge)) FBridge->FFreePlaces.push_back(FPlace);
 }
 
 int TScriptObject::GetIDOfName(StringView name) {
@@ -45,7 +45,7 @@ Variant TScriptObject::Use(int member, TInvokeKind kind, std::span<Variant> argu
 }
 
 JSObjectRef TScriptObject::GetObject() const {
-  if (FBridge->FThread != std::this_thread::get_id() || !FBridge->FContext) {
+  if (FBridge->FThread != std::this_thread::get_id() || !IsOf(*FBridge)) {
     throw Exception(u"The object belongs to a script that has ended or runs elsewhere");
   }
   return JSObjectRef(

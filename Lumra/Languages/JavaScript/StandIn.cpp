@@ -16,8 +16,8 @@ TStandIn::TStandIn(TBridge& bridge, const Ref<IDispatch>& target, int member, TR
 
 TStandIn::~TStandIn() {
   const std::lock_guard lock(Bridge->FLock);
+  if (Place == Nowhere) return;
   auto& all = Bridge->FStandIns;
-  if (all.empty()) return;  // the bridge has closed
   all.back()->Place = Place;
   std::swap(all[Place], all.back());
   all.pop_back();

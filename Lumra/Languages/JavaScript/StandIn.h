@@ -29,7 +29,8 @@ struct TStandIn {
   const int MemberID;
   const TRole Role;
   const std::vector<Variant> Indexes;
-  size_t Place;
+  static constexpr size_t Nowhere = -1;
+  size_t Place;  // among those of the run, as long as that goes on
   // Of an object that scripts are to recognise when they get it again.
   const IInterface* Known = nullptr;
   JSWeakRef Self = nullptr;

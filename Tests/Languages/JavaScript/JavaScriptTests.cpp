@@ -252,6 +252,12 @@ TEST_F(JavaScript, ProgramUsesObjectsOfTheScript) {
   TThread(u"Other", [&] { EXPECT_THROW(use(u"Next", TInvokeKind::Method, {4}), Exception); });
   Close();
   EXPECT_THROW(use(u"Next", TInvokeKind::Method, {4}), Exception);
+
+  // Nor does it become an object of the next script.
+  const Variant first = FLanguage->Eval(u"({ Name: 'first' })");
+  Close();
+  const Variant second = FLanguage->Eval(u"({ Name: 'second' })");
+  EXPECT_THROW(Supports<IDispatch>(first.AsObject())->GetIDOfName(u"Name"), Exception);
 }
 
 TEST_F(JavaScript, CloseLetsGoOfAllObjectsAndBeginsAnew) {
