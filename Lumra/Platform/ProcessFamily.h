@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -14,7 +15,8 @@ std::string ReadFacts(int id, const char* name);
 /// has started.
 using TMarkedPrograms = std::map<int, std::string>;
 /// Ends them with all that they have started, to any depth: asks them to, and kills those that are
-/// still there some seconds later. Gives what the system refused to end.
-std::vector<int> EndFamily(const TMarkedPrograms& programs);
+/// still there some seconds later. Meanwhile it calls the function again and again, which waits for
+/// some milliseconds. Gives what the system refused to end.
+std::vector<int> EndFamily(const TMarkedPrograms& programs, const std::function<void()>& wait);
 
 }  // namespace Lumra

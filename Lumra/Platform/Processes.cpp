@@ -220,7 +220,7 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
 
 TChildProcess::~TChildProcess() {
   if (FExitCode) return;
-  Kill(SIGKILL);
+  Kill(SIGKILL, [](TStandardStream, std::string_view) {});
   WaitForEnd();
 }
 
@@ -261,11 +261,19 @@ void TChildProcess::WaitForEnd() {
                                   : 128 + WTERMSIG(status);
 }
 
-void TChildProcess::Kill(int exitCode) {
+void TChildProcess::End(int exitCode, const std::function<void()>& wait) {
   const std::lock_guard lock(FLock);
   if (FExitCode) return;  // the number may be another's by now
   if (WaitForAny({GetEnd()}, 0) != 0) FKillCode = exitCode;
-  FRefused = EndFamily({{FID, FMark}});
+  FRefused = EndFamily({{FID, FMark}}, wait);
+}
+
+void TChildProcess::Kill(int exitCode) {
+  End(exitCode, [] { usleep(5000); });
+}
+
+void TChildProcess::Kill(int exitCode, const TReadProc& read) {
+  End(exitCode, [&] { ServePipes({}, 5, read); });
 }
 
 void TChildProcess::SetPriority(int priority) { setpriority(PRIO_PROCESS, FID, priority); }
@@ -305,7 +313,7 @@ bool TChildProcess::ServePipes(std::vector<TWaitable> others, int milliseconds,
   pollfd pipes[] = {
       {-1, POLLOUT, 0}, {FPipes[Output].Get(), POLLIN, 0}, {FPipes[Error].Get(), POLLIN, 0}};
   {
-    const std::lock_guard lock(FLock);
+    const std::lock_guard lock(FInputLock);
     if (!FUnwritten.empty()) pipes[Input].fd = FPipes[Input].Get();
   }
   others.push_back(FHasInput);
@@ -330,7 +338,7 @@ void TChildProcess::ReadRest(const TReadProc& read) {
 }
 
 bool TChildProcess::Write(std::string_view bytes) {
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(FInputLock);
   if (!FPipes[Input]) return false;
   FUnwritten += bytes;
   FHasInput.Set();
@@ -339,7 +347,7 @@ bool TChildProcess::Write(std::string_view bytes) {
 
 void TChildProcess::WriteSome() {
   const TNoBrokenPipe noBrokenPipe;  // the reader may go at any time
-  const std::lock_guard lock(FLock);
+  const std::lock_guard lock(FInputLock);
   // There is room for so much at least.
   const size_t size = std::min<size_t>(FUnwritten.size() - FWritten, PIPE_BUF);
   const ssize_t written = write(FPipes[Input].Get(), &FUnwritten[FWritten], size);
@@ -390,7 +398,7 @@ void TLeftChildren::Serve() {
 
 void TChildProcess::LeaveRunning(std::shared_ptr<TChildProcess> child) {
   {
-    const std::lock_guard lock(child->FLock);
+    const std::lock_guard lock(child->FInputLock);
     child->FPipes[Input] = TDescriptor();
   }
   ProgramGuard::Remove(child->FID);

@@ -76,6 +76,8 @@ class TChildProcess : public TWatchedProcess {
   /// Ends the child and all that it started, to any depth, after a moment to clean up. Unless it
   /// had ended before, this is its exit code.
   void Kill(int exitCode) override;
+  /// For who serves its pipes: a program that prints while it cleans up waits until that is read.
+  void Kill(int exitCode, const TReadProc& read);
 
   /// From -20, the most urgent, to 19. A priority that this user may not give changes nothing.
   void SetPriority(int priority);
@@ -97,6 +99,7 @@ class TChildProcess : public TWatchedProcess {
   static void LeaveRunning(std::shared_ptr<TChildProcess> child);
 
  private:
+  void End(int exitCode, const std::function<void()>& wait);
   bool HasPipes() const;
   size_t Read(TStandardStream stream, size_t limit, const TReadProc& read);
   void WriteSome();
@@ -104,9 +107,10 @@ class TChildProcess : public TWatchedProcess {
   const std::string FMark;  // in the environment of all that it starts
   TDescriptor FPipes[3];
   std::atomic<int> FKillCode = 0;
-  std::mutex FLock;  // of all below, and of the input's pipe
+  std::mutex FLock;  // of the two below
   std::optional<int> FExitCode;
   std::vector<int> FRefused;  // to end, by the system
+  std::mutex FInputLock;      // of the input's pipe, and of the two below
   std::string FUnwritten;
   size_t FWritten = 0;  // of these bytes
   TEvent FHasInput;

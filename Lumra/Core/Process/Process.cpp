@@ -83,7 +83,7 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
  public:
   int Execute(const TProcessSettings& settings, IStdIOCallback* callBack) override;
   int ExecuteAndCapture(const TProcessSettings& settings, TStringList& output) override;
-  void Terminate() override;
+  void Terminate() override { FMustEnd.Set(); }
   bool WriteString(const String& text) override;
 
   int GetLastReturn() const override { return FLastReturn; }
@@ -105,15 +105,11 @@ class TKWProcess : public TWeakReferencedObject, public virtual IProcess {
   bool FTimedOut = false;
   std::atomic<int> FProcessID = 0;
   Ref<IKWDialogMonitor> FErrorDialogMonitor;
+  TEvent FMustEnd;
 
   std::mutex FLock;
   std::weak_ptr<TChildProcess> FChild;  // while someone waits for it
 };
-
-void TKWProcess::Terminate() {
-  const std::lock_guard lock(FLock);
-  if (const auto child = FChild.lock()) child->Kill(Terminated);
-}
 
 bool TKWProcess::WriteString(const String& text) {
   const std::lock_guard lock(FLock);
@@ -155,6 +151,7 @@ int TKWProcess::Run(const TProcessSettings& settings, TCommand command, int batc
                     const TDeliverProc& deliver) {
   FLastReturn = 0;
   FTimedOut = false;
+  FMustEnd.Reset();
   command.Program = StripQuotes(settings.Executable);
   if (Trim(command.Program).empty()) throw Exception(u"IProcess - Executable property not set");
   command.Arguments = SplitCommandLine(settings.Params);
@@ -277,7 +274,7 @@ int TKWProcess::Wait(TChildProcess& child, const TProcessSettings& settings, int
   };
 
   for (int delay = getDelay(); !FTimedOut; delay = getDelay()) {
-    if (!child.ServePipes({child.GetEnd(), settings.TerminateEvent}, delay, read)) break;
+    if (!child.ServePipes({child.GetEnd(), settings.TerminateEvent, FMustEnd}, delay, read)) break;
     output.DeliverIfDue();
     error.DeliverIfDue();
   }
@@ -285,7 +282,7 @@ int TKWProcess::Wait(TChildProcess& child, const TProcessSettings& settings, int
   if (hasEnded) FTimedOut = false;
   const bool mustEnd = !FTimedOut || settings.TerminateOnTimeout;
   if (mustEnd) {
-    if (!hasEnded) child.Kill(Terminated);
+    if (!hasEnded) child.Kill(Terminated, read);
     child.WaitForEnd();
   }
   // What the child wrote at last is still there.

@@ -71,7 +71,7 @@ class IProcess : public virtual IInterface {
   /// The exit code of a program that was terminated.
   static constexpr int Terminated = 1001;
 
-  /// Ends the program, and all that it has started.
+  /// Lets Execute end the program, and all that it has started.
   virtual void Terminate() = 0;
   /// As UTF-16. False if the program does not run or its input is not redirected.
   virtual bool WriteString(const String& text) = 0;

@@ -38,7 +38,7 @@ int RunProcess(const String& program, const String& parameters, bool mustWait,
     const auto read = [&](auto, std::string_view bytes) { text += bytes; };
     while (child->ServePipes({child->GetEnd(), stop}, Forever, read)) {
     }
-    if (WaitForAny({child->GetEnd()}, 0) != 0) child->Kill(Stopped);
+    if (WaitForAny({child->GetEnd()}, 0) != 0) child->Kill(Stopped, read);
     result = child->GetExitCode();
     child->ReadRest(read);
   }

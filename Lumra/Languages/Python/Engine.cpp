@@ -127,7 +127,7 @@ bool TScriptRun::Run(std::vector<Variant> task) {
   while (!FEnd && !IsStopped()) Wait();
   const auto process = FInterpreter->GetProcess();
   if (!FEnd) {
-    process->Kill(SIGKILL);
+    process->Kill(SIGKILL, FRead);
     ReadLastOutput();
     FCallback->WriteErrorLine(u"Script execution interrupted.");
     return false;

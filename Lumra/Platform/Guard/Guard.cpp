@@ -18,5 +18,5 @@ int main() {
   std::ifstream table("/proc/self/fd/3");
   std::string mark;
   for (int id; table >> id >> mark;) programs.emplace(id, mark);
-  if (!programs.empty()) Lumra::EndFamily(programs);
+  if (!programs.empty()) Lumra::EndFamily(programs, [] { usleep(5000); });
 }

@@ -306,13 +306,18 @@ TEST(Process, LetsProgramsCleanUpBeforeItKillsThem) {
   const String programs[] = {
       compile + u"; echo; while :; do sleep 0.01; done",
       u"sh -c \\\"" + compile + u"; echo; while :; do sleep 0.01; done\\\"; true",
-      compile + u"; trap '' TERM; rm " + file + u"; echo; while :; do sleep 0.01; done"};
+      compile + u"; trap '' TERM; rm " + file + u"; echo; while :; do sleep 0.01; done",
+      u"trap 'echo; rm " + file + u"; exit 0' TERM; touch " + file + u"; yes"};
   TEvent terminate;
   for (const String& program : programs) {
     terminate.Reset();
     auto settings = Shell(program);
     settings.TerminateEvent = &terminate;
-    const auto callback = New<TCallback>([&](IProcess&) { terminate.Set(); });
+    const auto callback = New<TCallback>([&, isFirst = true](IProcess&) mutable {
+      if (!std::exchange(isFirst, false)) return;
+      usleep(50'000);  // time for the last one to fill its pipe
+      terminate.Set();
+    });
     EXPECT_EQ(TProcess::NewProcess()->Execute(settings, callback.Get()), IProcess::Terminated);
     EXPECT_FALSE(FileExists(file)) << ToUtf8(program);
   }

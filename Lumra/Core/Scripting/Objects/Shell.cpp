@@ -77,16 +77,13 @@ class TExecution : public TWeakReferencedObject {
   /// Waits for more text of the program; false when there will be none.
   bool Serve(int milliseconds = Forever) {
     if (FHasEnded) return false;
-    const auto read = [&](TChildProcess::TStandardStream stream, std::string_view bytes) {
-      FWritten[stream] += bytes;
-    };
     TEvent* const stop = TScriptStop::Get();
-    if (FChild->ServePipes({FChild->GetEnd(), stop}, milliseconds, read)) return true;
+    if (FChild->ServePipes({FChild->GetEnd(), stop}, milliseconds, FRead)) return true;
     constexpr int Stopped = 999;
-    if (WaitForAny({FChild->GetEnd()}, 0) != 0) FChild->Kill(Stopped);
+    if (WaitForAny({FChild->GetEnd()}, 0) != 0) FChild->Kill(Stopped, FRead);
     FHasEnded = true;
     FExitCode = FChild->GetExitCode();
-    FChild->ReadRest(read);
+    FChild->ReadRest(FRead);
     return false;
   }
   std::string& GetWritten(TChildProcess::TStandardStream stream) { return FWritten[stream]; }
@@ -100,9 +97,12 @@ class TExecution : public TWeakReferencedObject {
   int GetProcessID() { return FChild->GetID(); }
   Ref<IInterface> GetOutput();
   Ref<IInterface> GetErrors();
-  void Terminate() { FChild->Kill(1); }
+  void Terminate() { FChild->Kill(1, FRead); }
 
   const std::shared_ptr<TChildProcess> FChild;
+  const TChildProcess::TReadProc FRead = [this](auto stream, std::string_view bytes) {
+    FWritten[stream] += bytes;
+  };
   std::string FWritten[3];  // and not read by the script yet
   bool FHasEnded = false;
   int FExitCode = 0;
