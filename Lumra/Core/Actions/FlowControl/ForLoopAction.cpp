@@ -56,18 +56,19 @@ String TKWForLoop::GetFormattedDescription() const {
 }
 
 void TKWForLoop::TakeBounds() {
-  const auto take = [&](int value, bool usesVariable, const String& variable) {
+  const auto take = [&](StringView name, int value, bool usesVariable, const String& variable) {
     if (!usesVariable) return value;
+    if (variable.empty()) throw EFailAction(String(name) + u" Variable has not been set");
     RequireVariable(variable);
     const Variant bound = GetVariableValue(variable);
     // Else one that nobody has set would pass for a 0, and the loop for one that is done.
     if (Trim(bound.AsText()).empty()) throw EFailAction(u"Variable has no value : " + variable);
     return FromVariant<int>(bound);
   };
-  FStart = take(FFromValue, FUseFromVariable, FFromVariable);
-  FEnd = take(FToValue, FUseToVariable, FToVariable);
+  FStart = take(u"From", FFromValue, FUseFromVariable, FFromVariable);
+  FEnd = take(u"To", FToValue, FUseToVariable, FToVariable);
   if (FUseToVariable && FSubtractOneFromVar) --FEnd;
-  FStep = take(FStepValue, FUseStepVariable, FStepVariable);
+  FStep = take(u"Step", FStepValue, FUseStepVariable, FStepVariable);
 }
 
 int64_t TKWForLoop::GetLoopValue() const {

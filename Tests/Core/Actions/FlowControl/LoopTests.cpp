@@ -85,6 +85,7 @@ TEST_F(Loops, ForNeedsWhatItWasToldToUse) {
        u"E Failing because there are no iterations to perform."},
       {u"kwvariable = NONE; ", u"E Iterator variable NONE has not been defined."},
       {u"usestepvariable = true; stepvariable = NONE; ", u"E Variable not defined : NONE"},
+      {u"usefromvariable = true; ", u"E From Variable has not been set"},
       {u"usetovariable = true; tovariable = EMPTY; ", u"E Variable has no value : EMPTY"},
   };
   for (const auto& [settings, error] : cases) {
