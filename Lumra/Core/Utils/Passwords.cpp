@@ -375,6 +375,18 @@ static std::vector<bool> FindPasswords(StringView text, size_t shortest) {
   return isSecret;
 }
 
+/// The pieces of a text whose letters are marked as secret.
+static std::vector<StringView> GetMarked(StringView text, const std::vector<bool>& isSecret) {
+  std::vector<StringView> pieces;
+  for (auto start = isSecret.begin();;) {
+    start = std::find(start, isSecret.end(), true);
+    if (start == isSecret.end()) return pieces;
+    const auto end = std::find(start, isSecret.end(), false);
+    pieces.push_back(text.substr(start - isSecret.begin(), end - start));
+    start = end;
+  }
+}
+
 bool HoldsPassword(StringView text) {
   TKnownSecrets& known = KnownSecrets();
   if (!known.HasAny) return false;
@@ -416,11 +428,8 @@ String KeepPartsHidden(StringView lines) {
     known.FindIn(lines, bare, ShortestSecret, isSecret);
     end = std::min(known.Latest.FindCut(lines, bare), known.Former.FindCut(lines, bare));
   }
-  for (auto start = isSecret.begin(); start != isSecret.end();) {
-    start = std::find(start, isSecret.end(), true);
-    const auto next = std::find(start, isSecret.end(), false);
-    const auto parts = SplitStr(lines.substr(start - isSecret.begin(), next - start));
-    start = next;
+  for (const StringView piece : GetMarked(lines, isSecret)) {
+    const auto parts = SplitStr(piece);
     if (parts.size() == 1) continue;
     for (const StringView part : parts) KeepLineHidden(part);
   }
@@ -441,7 +450,15 @@ void KeepHiddenIfMadeOf(StringView text, StringView result) {
   const String shown = HidePasswords(String(text));
   // The beginning of a secret is found only where the text ends with it.
   const String longer = String(result) + u"x";
-  if (shown == text || HidePasswords(longer) != longer) return;
+  if (shown == text) return;
+  if (HidePasswords(longer) != longer) {
+    // Of another spelling, files that others read would still have what nobody has told.
+    if (!HoldsPassword(text)) return;
+    for (const StringView piece : GetMarked(longer, FindPasswords(longer, ShortestSecret))) {
+      if (!HoldsPassword(piece)) KeepHidden(piece);
+    }
+    return;
+  }
   for (const StringView line : SplitStr(result)) {
     // It may have nothing of the secret, such as the name of a file in an address.
     if (line.size() >= Shortest && FindText(shown, line) == shown.npos) KeepHidden(line);

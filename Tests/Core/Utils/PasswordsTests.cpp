@@ -367,6 +367,10 @@ TEST(Passwords, AreWhatIsMadeOfOthers) {
   EXPECT_EQ(HidePasswords(u"Halfway to file.txt, house@host/file, second line"),
             u"***** to file.txt, *****, second line");
 
+  // Also for files, which have only what is a secret exactly.
+  EXPECT_TRUE(HoldsPassword(u"[HALFWAY HOUSE]"));
+  EXPECT_FALSE(HoldsPassword(u"[halfway house]"));
+
   KeepHidden(u"Wq77-left-of-it%Empty%");
   KeepHiddenIfMadeOf(u"Wq77-left-of-it%Empty%", u"Wq77-left-of-it");
   EXPECT_EQ(HidePasswords(u"Wq77-left-of-it is next"), u"***** is next");
