@@ -11,6 +11,7 @@
 #include "Lumra/Core/Actions/Service.h"
 #include "Lumra/Core/Formats/XML/XML.h"
 #include "Lumra/Core/Interfaces/FileSets.h"
+#include "Lumra/Core/Interfaces/HostMethods.h"
 #include "Lumra/Core/Interfaces/ProjectObjects.h"
 #include "Lumra/Core/Interfaces/TargetParameters.h"
 #include "Lumra/Core/Packages/CustomActionServices.h"
@@ -965,6 +966,8 @@ int main(int count, char** arguments) {
   FileEncoding() = u"UTF-8";
   InitCore();
   LoadPackage();
+  // That a type no longer fits the value kept for the next run is no matter here.
+  HostMethods().MessageBoxMethod = [](auto...) { return 0; };
   ComplaintsProc() = [](const auto& complaints) { throw Exception(complaints[0].Describe()); };
   return RunTrials(count, arguments, 20, TryEdits);
 }
