@@ -216,6 +216,24 @@ void TProjectTask::RunTargets(const TPlan& plan) {
   }
 }
 
+/// With all members of try blocks, and without what comes with its parent.
+static TKWActionArray GetWhole(const TKWActionArray& selected, bool withChildren) {
+  TKWActionArray all;
+  for (const auto& action : selected) {
+    const bool isTry = action->GetActionType() == TKWActionType::atTryAction;
+    for (const auto& member :
+         isTry ? TKWExceptionFrame(action).GetMembers() : TKWActionArray{action}) {
+      if (!std::ranges::count(all, member)) all.push_back(member);
+    }
+  }
+  TKWActionArray whole;
+  std::ranges::copy_if(all, std::back_inserter(whole), [&](const auto& action) {
+    const auto isAround = [&](const auto& other) { return action->IsUnder(*other); };
+    return !withChildren || std::ranges::none_of(all, isAround);
+  });
+  return whole;
+}
+
 static void InjectAll(IKWAction& copy, const Ref<IKWAction>& original) {
   copy.Inject(original);
   for (int i = 0; i < copy.GetChildActionCount(); ++i) {
@@ -255,17 +273,10 @@ void TProjectTask::RunSelected(const TPlan& plan) {
   target->SetObjectID(original->GetObjectID());
   target->SetTargetID(original->GetTargetID());
   target->SetListName(withChildren ? u"Select Actions and Children" : u"Select Actions");
-  for (const auto& selected : plan.SelectedActions) {
-    // A try block must be complete.
-    const bool isTry = selected->GetActionType() == TKWActionType::atTryAction;
-    const auto members =
-        isTry ? TKWExceptionFrame(selected).GetMembers() : TKWActionArray{selected};
-    const auto place = AddGroupsAround(*selected, target->GetRootAction());
-    for (const auto& action : members) {
-      const auto copy = action->CloneAction(withChildren, Supports<ISerializable>(proxy), false);
-      InjectAll(*copy, action);
-      copy->SetParent(place);
-    }
+  for (const auto& action : GetWhole(plan.SelectedActions, withChildren)) {
+    const auto copy = action->CloneAction(withChildren, Supports<ISerializable>(proxy), false);
+    InjectAll(*copy, action);
+    copy->SetParent(AddGroupsAround(*action, target->GetRootAction()));
   }
 
   FSetupDone = false;

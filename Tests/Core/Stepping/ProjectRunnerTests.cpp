@@ -139,6 +139,15 @@ TEST_F(ProjectRunner, RunsSelectedActionsInPlaceOfTheirTarget) {
   EXPECT_EQ(Run().size(), 2u);
   second->SetParent(nullptr);
   EXPECT_EQ(Run()[0], u"I Delay 1ms");
+
+  // Each runs once, whatever else brings it along.
+  const auto tryAction = Add<TTry>(Default);
+  const auto failing = Add<TRaise>(tryAction, u"x");
+  const auto catchAction = Add<TCatch>(Default);
+  Add<TEnd>(Default);
+  Runner->GetProjectTask()->SetupForRunSelected(Default, {failing, tryAction, catchAction}, true);
+  EXPECT_THAT(Run(), ElementsAre(u"E x"));
+  EXPECT_TRUE(Runner->GetRunResult());
 }
 
 TEST_F(ProjectRunner, GivesGroupsTheirVariablesAlsoWhereItBeginsInThem) {
