@@ -14,12 +14,14 @@ namespace {
 
 String ReadText(TXMLNode element, StringView name) { return element.GetChild(name).GetText(); }
 
+// An indented file has more around the values.
+
 bool ReadBoolean(TXMLNode element, StringView name) {
-  return TextToBoolean(ReadText(element, name)).value_or(false);
+  return TextToBoolean(Trim(ReadText(element, name))).value_or(false);
 }
 
 TDateTime ReadDate(TXMLNode element, StringView name) {
-  const String text(Trim(ReadText(element, name)));  // an indented file has more around it
+  const String text(Trim(ReadText(element, name)));
   const auto date = TDateTimeUtils::TryStrToDateExact(text, u"yyyy-MM-dd hh:nn:ss", 0);
   if (!date) throw EConvertError(Format(u"'%s' is not a valid date and time: %s", text, name));
   return *date;

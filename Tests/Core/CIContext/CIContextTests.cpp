@@ -15,6 +15,9 @@ constexpr StringView File =
     <build-number>42</build-number>
     <version>1.2.3</version>
     <elapsed>9</elapsed>
+    <has-new-changes>
+      true
+    </has-new-changes>
     <started-at>
       2014-03-05 17:04:09
     </started-at>
@@ -87,6 +90,7 @@ TEST_F(TidewallContextTest, ShowsTheBuildToScripts) {
       {u"build.id", u"-1"},
       {u"build.elasped", u"9"},
       {u"build.elapsed", u"unknown"},
+      {u"build.hasnewchnages", u"True"},
       {u"build.worlspacepath", u"/w"},
       {u"build.startedat", u"2014-03-05 17:04:09"},
       {u"build.version.windows.release", u"3"},
