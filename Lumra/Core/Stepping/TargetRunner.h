@@ -112,7 +112,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   static TFailure GetFailure(IKWAction& action);
   /// Begins the innermost try block once more, if that has attempts left.
   Ref<IKWAction> RetryOrLeave(const TFailure& failure);
-  Ref<IKWAction> Leave(const TDeparture& departure);
+  Ref<IKWAction> Leave(TDeparture departure);
   Ref<IKWAction> LeaveLoop(const Ref<IKWAction>& loop);
   void AbandonBlocks();
   void TellCause(const TFailure& failure);

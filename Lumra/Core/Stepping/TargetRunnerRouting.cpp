@@ -197,7 +197,7 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
 
 /// Out of all try blocks around, the innermost first. Each that has a Finally or End runs it before
 /// the way out goes on.
-Ref<IKWAction> TTargetRunner::Leave(const TDeparture& departure) {
+Ref<IKWAction> TTargetRunner::Leave(TDeparture departure) {
   const auto exit = std::get_if<TExit>(&departure);
   const auto isOutside = [&](const TKWExceptionFrame& block) {
     return exit && exit->Loop && !block.GetTryAction()->IsUnder(*exit->Loop);
@@ -208,10 +208,7 @@ Ref<IKWAction> TTargetRunner::Leave(const TDeparture& departure) {
   }
   const auto stop = std::get_if<TStop>(&departure);
   if (stop) stop->Result ? FState->SetHasEndedWell(true) : FState->SetBuildStopped(true);
-  const bool isFailure = stop && !stop->Result;
-  if (const auto failure = isFailure ? &stop->Failure : std::get_if<TFailure>(&departure)) {
-    TellCause(*failure);
-  }
+  if (const auto failure = FailureOf(departure)) TellCause(*failure);
   return exit && exit->Loop ? LeaveLoop(exit->Loop) : nullptr;
 }
 
@@ -232,7 +229,7 @@ void TTargetRunner::AbandonBlocks() {
   TDeparture departure = TFailure{FState->GetErrorActionDesc(), FState->GetErrorMsgs(),
                                   FErrorActionID, FErrorActionInstance};
   for (; !FBlocks.empty(); FBlocks.pop_back()) {
-    FBlocks.back().Keep(departure);
+    FBlocks.back().Keep(std::move(departure));
     departure = FBlocks.back().GetDeparture();
   }
   Leave(departure);

@@ -7,6 +7,12 @@ namespace Lumra {
 
 using enum TKWActionType;
 
+TFailure* FailureOf(TDeparture& departure) {
+  const auto stop = std::get_if<TStop>(&departure);
+  if (stop) return stop->Result ? nullptr : &stop->Failure;
+  return std::get_if<TFailure>(&departure);
+}
+
 TKWExceptionFrame::TKWExceptionFrame(const Ref<IKWAction>& tryAction,
                                      const Ref<IAttempt>& outerAttempt)
     : FTryAction(tryAction),
@@ -40,13 +46,6 @@ void TKWExceptionFrame::StartBlock(const IKWAction& action) {
 void TKWExceptionFrame::SetHandled() {
   FDeparture = {};
   if (const auto end = Supports<IKWEndAction>(FEndAction)) end->StoreErrors({}, {});
-}
-
-/// That of which the run has failed, unless it leaves in success.
-static TFailure* FailureOf(TDeparture& departure) {
-  const auto stop = std::get_if<TStop>(&departure);
-  if (stop) return stop->Result ? nullptr : &stop->Failure;
-  return std::get_if<TFailure>(&departure);
 }
 
 Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {

@@ -24,6 +24,8 @@ struct TExit {
   Ref<IKWAction> Loop = nullptr;
 };
 using TDeparture = std::variant<std::monostate, TFailure, TStop, TExit>;
+/// Of what the run fails on this way. None if it goes in success.
+TFailure* FailureOf(TDeparture& departure);
 
 /// A try block at work: a Try and the Catch, Finally and End that follow it, as far as they exist.
 /// What a Catch does not handle waits in the block until its Finally and End have run.
