@@ -94,8 +94,11 @@ bool TKWActionOutputMonitor::MonitorOutput(IKWAction& action, String& message, T
     if (message.find(LineBreak) == String::npos) {
       return MonitorLine(action, *expression, message, status);
     }
+    StringView lines = message;
+    // Behind the last line break is no line, which would come back with each monitor.
+    if (lines.ends_with(LineBreak)) lines.remove_suffix(LineBreak.size());
     String kept;
-    for (const StringView line : SplitStr(message)) {
+    for (const StringView line : SplitStr(lines)) {
       if (MonitorLine(action, *expression, String(line), status)) continue;
       kept.append(line).append(LineBreak);
     }

@@ -129,6 +129,8 @@ TEST_F(OutputMonitor, LooksAtEachLineOfAMessage) {
   Watch(mbSuppressNonMatching, u"b");
   EXPECT_EQ(Send(u"a\r\nb"), u"Information: b\r\n");
   EXPECT_EQ(Send(u"a\r\nc"), u"");
+  EXPECT_EQ(Send(u"a\r\n"), u"");
+  EXPECT_EQ(Send(u"b\r\n"), u"Information: b\r\n");
   Watch(mbFailIfFound, u"b");
   EXPECT_EQ(Send(u"b\r\na"), u"Error: b\r\na\r\n");
 }
