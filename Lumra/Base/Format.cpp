@@ -122,8 +122,12 @@ static std::optional<String> Show(const TPlace& place, const TFormatArgument& ar
 }
 
 String FormatList(StringView pattern, std::initializer_list<TFormatArgument> arguments) {
+  size_t length = pattern.size();
+  for (const auto& [value] : arguments) {
+    if (const auto text = std::get_if<StringView>(&value)) length += text->size();
+  }
   String result;
-  result.reserve(2 * pattern.size());
+  result.reserve(length);
   size_t next = 0;
   for (StringView rest = pattern;;) {
     const size_t percent = rest.find(u'%');

@@ -131,7 +131,7 @@ class TCoreScriptingService : public TWeakReferencedObject, public virtual ICore
 
 }  // namespace
 
-Ref<ICoreScriptingService> CoreScriptingService() {
+const Ref<ICoreScriptingService>& CoreScriptingService() {
   static const Ref<ICoreScriptingService>& service =
       *new Ref<ICoreScriptingService>(New<TCoreScriptingService>());
   return service;

@@ -42,6 +42,6 @@ class ICoreScriptingService : public virtual IInterface {
 };
 
 /// That of the whole process.
-Ref<ICoreScriptingService> CoreScriptingService();
+const Ref<ICoreScriptingService>& CoreScriptingService();
 
 }  // namespace Lumra

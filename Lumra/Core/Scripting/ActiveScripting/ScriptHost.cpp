@@ -49,8 +49,8 @@ void TLumraActiveScriptingEngine::AddItem(StringView name, const Ref<IDispatch>&
 }
 
 IScriptNames::TFound TLumraActiveScriptingEngine::Find(StringView name, bool ignoresCase) const {
-  const auto service = CoreScriptingService();
-  return TScriptNames::FindIn({&FItems, &service->GetItems(), &FLastItems}, name, ignoresCase);
+  const auto& common = CoreScriptingService()->GetItems();
+  return TScriptNames::FindIn({&FItems, &common, &FLastItems}, name, ignoresCase);
 }
 
 void TLumraActiveScriptingEngine::Reset() {
