@@ -57,7 +57,11 @@ void TCallQueue::Add(std::function<void()> call) {
 }
 
 void TCallQueue::Serve() {
-  for (;;) {
+  const auto count = [this] {
+    const std::lock_guard lock(FLock);
+    return FCalls.size();
+  };
+  for (size_t left = count(); left > 0; --left) {
     std::function<void()> call;
     {
       const std::lock_guard lock(FLock);

@@ -58,7 +58,8 @@ int WaitForAny(const std::vector<TWaitable>& waitables, int milliseconds = Forev
 class TCallQueue {
  public:
   void Add(std::function<void()> call);
-  /// Makes all calls that wait. When one throws, those after it go on waiting.
+  /// Makes all calls that wait now. When one throws, those after it go on waiting, and so do those
+  /// that come meanwhile: else threads that always have another would keep the caller for ever.
   void Serve();
 
   TEvent HasCalls;
