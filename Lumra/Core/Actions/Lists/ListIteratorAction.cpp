@@ -53,7 +53,9 @@ bool TStackQueueIteratorAction::Execute() {
   }
   const String taken = list->Pop();
   try {
-    const String item = FExpandVariables ? ExpandExpression(taken, false) : taken;
+    // One that cannot be expanded stays as it is, since half of it could name something else.
+    const String item =
+        FExpandVariables ? TryExpandExpression(u"Item", taken, false).value_or(taken) : taken;
     if (!FKWVariable.empty()) SetVariable(FKWVariable, item);
   } catch (const Exception&) {
     list->Insert(taken, 0);  // else another attempt would go on without it

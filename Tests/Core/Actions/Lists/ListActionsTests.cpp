@@ -113,6 +113,12 @@ TEST_F(ListActions, LoopOverTheItems) {
       ElementsAre(u"I Pushed: a", u"I Pushed: a", u"I Switch value: a", u"I Switch value: a",
                   u"I Stack/Queue is empty.", u"I Pushed: a", u"I Pushed: a", u"I Switch value: a",
                   u"I Switch value: a", u"I Stack/Queue is empty."));
+  const auto log =
+      LogOfLists(Do(u"push", u"listname = Q; item = \"a%%NONE%%b\"; ") +
+                 Do(u"iterator", u"listname = Q; kwvariable = V; expandvariables = true; ",
+                    u"action.variable.set; begin; variablename = V; newvalue = %V%; end; "));
+  EXPECT_TRUE(log.at(1).starts_with(u"E Error expanding Item : "));
+  EXPECT_EQ(log.at(2), u"I Variable V set to: a%NONE%b");
 }
 
 TEST_F(ListActions, LoseNoItemThatALoopCannotTake) {
