@@ -101,11 +101,11 @@ void TProjectRunner::StartOrContinue(TStepperCommand command) {
         u"The application has another project since SetProject was called. Call it again, else the "
         u"former one would run.");
   }
-  if (isStopped && !FProjectTask->TakeProject()) {
+  if (isStopped && (FHasNewTargets || !FProjectTask->SetupDone())) Setup();
+  if (isStopped && FStepper->CanObey(command) && !FProjectTask->TakeProject()) {
     throw EProjectRunnerException(
         u"The project runs already. Load it into another application to run it twice at a time.");
   }
-  if (isStopped && (FHasNewTargets || !FProjectTask->SetupDone())) Setup();
   FTask->Send(command);
 }
 

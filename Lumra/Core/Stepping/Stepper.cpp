@@ -50,9 +50,19 @@ int TStepper::TargetCount() const {
   return int(FTargets.size());
 }
 
+static const TStepperCommandInfo* FindCommand(int id) {
+  const auto command = std::ranges::find(Commands, id, &TStepperCommandInfo::ID);
+  return command == std::end(Commands) ? nullptr : command;
+}
+
+bool TStepper::CanObey(TStepperCommand command) const {
+  const auto target = PeekTarget();
+  return target && (*target->GetStepState().*FindCommand(command)->IsPossible)();
+}
+
 void TStepper::HandleMessage(const TTaskMessage& message) {
-  const auto command = std::ranges::find(Commands, message.ID, &TStepperCommandInfo::ID);
-  if (command == std::end(Commands)) return;
+  const auto command = FindCommand(message.ID);
+  if (!command) return;
   const auto target = PeekTarget();
   if (!target) return;
   const auto state = target->GetStepState();

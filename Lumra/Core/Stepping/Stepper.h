@@ -58,6 +58,7 @@ class TStepper : public TTaskWorker, public virtual IStepper {
   Ref<IStepperTarget> PeekTarget() const;
   int TargetCount() const;
 
+  bool CanObey(TStepperCommand command) const;
   /// What the host can do now. It hears of no further change until it has asked.
   TSummaryState TakeState();
 

@@ -93,6 +93,7 @@ TEST_F(ProjectTask, HasItsProjectToItself) {
     Runner->TerminateAction();
     PumpUntilCompleted();
   }
+  Runner->StepInto();  // that is not possible here, and so it takes nothing
   other.Run();
   EXPECT_THROW(Runner->Run(), EProjectRunnerException);
 }
