@@ -114,6 +114,13 @@ void TCustomVariable::SetIsMacro(bool isMacro) {
   if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++KindChanges();
 }
 
+void TCustomVariable::SetMakeEnv(bool makeEnv) {
+  const std::lock_guard lock(Lock());
+  const bool isNowThere = !std::exchange(FData.MakeEnv, makeEnv) && makeEnv;
+  // One that is being made has nothing yet, and must not take away what the environment has.
+  if (isNowThere && !FData.IsNew) UpdateEnvironment(FData.Value);
+}
+
 /// Values are never converted to another type.
 static Variant EmptyValue(TVariableType type) {
   switch (type) {

@@ -50,7 +50,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
     SetDetail(&TDetails::FormatString, format);
   }
   bool GetMakeEnv() const override { return Get(&TData::MakeEnv); }
-  void SetMakeEnv(bool makeEnv) override { Set(&TData::MakeEnv, makeEnv); }
+  void SetMakeEnv(bool makeEnv) override;
   bool GetIsMacro() const override { return Get(&TData::IsMacro); }
   void SetIsMacro(bool isMacro) override;
   bool GetIsPersistent() const override { return Get(&TData::IsPersistent); }

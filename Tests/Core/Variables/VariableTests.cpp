@@ -274,6 +274,13 @@ TEST_F(Variable, LivesInTheEnvironmentWhenAsked) {
   EXPECT_EQ(macro->GetAsVariant(*guard, true, starred).AsText(), u"***");
   EXPECT_EQ(macro->GetAsString(), u"<1>");  // others see what they saw
 
+  const auto late = Add({.Name = u"LUMRA_L", .DefaultValue = u"x"});
+  late->SetMakeEnv(true);
+  const auto unset = New<TVariable>();  // takes nothing away
+  unset->SetName(u"LUMRA_L");
+  unset->SetMakeEnv(true);
+  EXPECT_EQ(Environment::Get(u"LUMRA_L"), u"x");
+
   const auto wrong = Add({.Name = u"A=B", .MakeEnv = true});
   EXPECT_EQ(MessageOf([&] { wrong->SetAsString(u"x"); }),
             u"Exception: Unable to set environment variable A=B\r\n"
