@@ -212,7 +212,9 @@ void TVariableNamespace::ChangeVariable(
   std::unique_lock lock(FLock);
   const auto variable = ResolveVariable(name);
   if (!variable) return;
-  if (variable->GetIsMacro() || isObject) lock.unlock();
+  if (variable->GetIsMacro() || isObject || variable->GetVariantType() == varDispatch) {
+    lock.unlock();
+  }
   Variant value = change(*variable, isHeard);
   if (lock) lock.unlock();
 

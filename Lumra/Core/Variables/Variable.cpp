@@ -314,7 +314,7 @@ void TCustomVariable::SetAsString(const String& text) {
 String TCustomVariable::AppendText(StringView separator, const Variant& value) {
   if (IsObject(value)) return AppendText(separator, value.AsText());
   if (GetIsMacro()) return Join(GetAsString(), separator, value);
-  if (Get(&TData::IsUnexpanded)) SetAsString(GetAsString());
+  if (Get(&TData::IsUnexpanded) || GetVariantType() == varDispatch) SetAsString(GetAsString());
   Variant converted;
   const std::lock_guard lock(Lock());
   const String text = Join(GetText(), separator, value);
@@ -464,8 +464,9 @@ Variant TCustomVariable::Convert(Variant value) const {
   const TVariableType type = GetVariableType();
   try {
     switch (type) {
-      case btVariant:
-        return value;
+      case btVariant:  // programs get the text of an object
+        if (!GetMakeEnv() || !IsObject(value)) return value;
+        return TVariantUtils::VarCanConvertToString(value) ? Variant(value.AsText()) : value;
       case btInteger:
         return value.AsInteger();
       case btDouble: {

@@ -178,6 +178,10 @@ TEST_F(Variable, AsksObjectsForTheirTexts) {
   EXPECT_EQ(any->GetAsString(), u"itself");
   const auto list = Add({.Name = u"L", .DefaultValue = u"a"});
   EXPECT_EQ(list->AppendText(u",", any->GetAsVariant()), u"a,itself");
+  const auto shared = Add({.Name = u"LUMRA_O", .MakeEnv = true});
+  shared->SetAsVariant(any->GetAsVariant());
+  EXPECT_EQ(Environment::Get(u"LUMRA_O"), u"itself");
+  EXPECT_EQ(any->AppendText(u",", u"b"), u"itself,b");
 }
 
 TEST_F(Variable, ResolvesFoldersInPathsOnlyWhenAsked) {
