@@ -202,7 +202,7 @@ void TCustomVariable::Take(const TFromDefault& evaluated) {
 
 /// Else its percent signs are meant as such, as in "100% done" and "%Y%m%d".
 static bool NamesVariable(StringView text) {
-  return RegEx::IsMatch(text, uR"(%!?[^\W\d]\w+(\.\w+)*%)");
+  return RegEx::IsMatch(text, uR"((*UCP)%!?[^\W\d]\w+(\.\w+)*%)");
 }
 
 bool TCustomVariable::LeaveUnexpanded() {

@@ -247,13 +247,13 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   EXPECT_THAT(changes(), ElementsAre(u"PWD=****!", u"V=1!", u"M=<1>!"));
 
   // Nobody shall go on with a part of a text.
-  const auto wrong = Local->AddVariable({.Name = u"Wrong", .DefaultValue = u"%None%/*"});
+  const auto wrong = Local->AddVariable({.Name = u"Wrong", .DefaultValue = u"%Größe%/*"});
   Local->ResetVariables(*New<TVariableAntiRecursion>(), false, true, {}, {});
-  EXPECT_THAT(changes(), ElementsAre(u"M=<1>!", u"Wrong=Error : Unknown: %None%/*!"));
+  EXPECT_THAT(changes(), ElementsAre(u"M=<1>!", u"Wrong=Error : Unknown: %Größe%/*!"));
   for (const auto& read : std::initializer_list<std::function<void()>>{
            [&] { wrong->GetAsString(); }, [&] { wrong->GetAsVariant(); },
            [&] { Local->AppendToVariable(u"Wrong", u",", u"x"); }}) {
-    EXPECT_EQ(MessageOf(read), u"EVariableResetException: Unknown: %None%/*");
+    EXPECT_EQ(MessageOf(read), u"EVariableResetException: Unknown: %Größe%/*");
   }
   wrong->SetAsString(u"right");
   EXPECT_EQ(wrong->GetAsString(), u"right");
