@@ -451,8 +451,9 @@ static TDateTime ToDateTime(const Variant& value) {
   if (const auto date = ReadScriptDate(value)) return *date;
   if (value.GetType() != varOleStr) return value.AsDateTime();
   String text(Trim(value.AsText()));
-  const bool isInternational = text.find(u'T') != text.npos;  // 2024-05-01T10:20:30
-  if (isInternational) text[text.find_first_of(u"tT")] = u' ';
+  const size_t mark = text.find(u'T');  // 2024-05-01T10:20:30
+  const bool isInternational = mark != text.npos && mark > 0 && IsDigit(text[mark - 1]);
+  if (isInternational) text[mark] = u' ';
   const bool isUniversal = isInternational && text.ends_with(u'Z');
   if (isUniversal) text.pop_back();
   const auto read = TDateTimeUtils::FromFileText(text);

@@ -119,6 +119,9 @@ TEST_F(Variable, KeepsItsValueWhenItCannotHoldAnother) {
                EVariableTypeException);
   EXPECT_THROW(Add({.Name = u"F", .Type = btDouble, .DefaultValue = u"0"})->SetAsString(u"1,500"),
                EVariableTypeException);
+  EXPECT_EQ(MessageOf([&] { Add({.Name = u"D", .Type = btDateTime})->SetAsString(u"Today"); }),
+            u"EVariableTypeException: Variable D Is of Type DateTime\r\n"
+            u"Failed to set the value : 'Today' is not a valid date and time");
   const auto number = Add({.Name = u"N", .Type = btInteger, .DefaultValue = u"12"});
   EXPECT_EQ(MessageOf([&] { number->SetAsString(u"abc"); }),
             u"EVariableTypeException: Variable N Is of Type Integer\r\n"
