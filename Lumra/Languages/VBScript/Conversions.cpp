@@ -111,9 +111,11 @@ TValue TypeNameOf(TMachine&, TArgs a) {
   if (a[0].Type != TType::Object || !a[0].Object) return TValue(NameOfType(a[0]));
   const Ref<IDispatch> object = a[0].Object;
   if (const auto instance = Supports<TInstance>(object)) return TValue(instance->GetClass().Name);
-  // Classes of the program are known without the letter that begins them all.
+  // Classes of the program are known without the letter that begins them all, unless they share the
+  // description of their root.
   const auto described = Supports<TWeakReferencedObject>(ToVariant(a[0]).AsObject());
-  String name = described ? described->GetClassInfo().Name : u"Object";
+  const bool hasOwnName = described && described->GetClassInfo().Parent;
+  String name = hasOwnName ? described->GetClassInfo().Name : u"Object";
   if (name.starts_with(u'T')) name.erase(0, 1);
   return TValue(std::move(name));
 }

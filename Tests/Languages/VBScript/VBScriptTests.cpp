@@ -159,8 +159,8 @@ TEST_F(VBScript, HasItsFunctions) {
        u"IsEmpty(Nope) & IsNull(Null)",
        u"'TrueFalseTrueFalseTrueTrue'"},
       {u"VarType(Array()) & VarType(1) & VarType(\"\") & TypeName(Null) & TypeName(Nothing) & "
-       u"TypeName(#1/1/2026#)",
-       u"'820428NullNothingDate'"},
+       u"TypeName(#1/1/2026#) & TypeName(Action)",
+       u"'820428NullNothingDateObject'"},
       {u"DateSerial(2026, 14, 0)", u"2027-01-31"},
       {u"DateAdd(\"m\", 1, #1/31/2026#) & DateAdd(\"h\", -1, #1/1/2026#)",
        u"'2026-02-282025-12-31 23:00:00'"},
