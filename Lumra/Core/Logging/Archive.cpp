@@ -15,14 +15,20 @@
 
 namespace Lumra {
 
-void TKWLogArchive::Open(const String& fileName, bool isReadOnly,
-                         const TDBProgressCallback& progress) {
+/// What a log is called that shall have this name.
+static String GetLogName(const String& fileName) {
   if (fileName.empty()) throw Exception(u"AFileName is blank");
   if (!IsKWLogArchiveDB(fileName)) throw Exception(u"Log files must have extension : .kwl8");
+  return SanitiseLogFileName(fileName);
+}
+
+void TKWLogArchive::Open(const String& fileName, bool isReadOnly,
+                         const TDBProgressCallback& progress) {
+  const String name = GetLogName(fileName);
   try {
     const std::lock_guard lock(FLock);
     FDatabase = nullptr;
-    FFileName = SanitiseLogFileName(fileName);
+    FFileName = name;
     FDatabase = std::make_unique<TKWLogArchiveDBImpl>(FFileName, isReadOnly, progress);
     FFailure.clear();
   } catch (const EDatabaseError& error) {
@@ -69,10 +75,11 @@ void TKWLogArchive::CheckNotRunning() const {
 
 void TKWLogArchive::CheckSaveAs(const String& fileName) const {
   CheckNotRunning();
-  LockLog(fileName);
+  LockLog(GetLogName(fileName));
 }
 
-void TKWLogArchive::SaveAs(const String& fileName, bool overwrite) {
+void TKWLogArchive::SaveAs(const String& name, bool overwrite) {
+  const String fileName = GetLogName(name);
   const std::lock_guard lock(FLock);
   CheckNotRunning();
   FDatabase = nullptr;
@@ -257,9 +264,7 @@ bool TKWLogArchive::Receive(const TMessage& record) {
   const bool isStart = record.MsgID == TCoreBuildStartMessage::Id;
   const bool isEnd = record.MsgID == TCoreBuildEndMessage::Id;
   const TAtExit finish([&] {
-    if (!isEnd) return;
-    FBuildRunning = false;
-    FHasFinished.Set();
+    if (isEnd) FinishBuild();
   });
   String news;
   const TAtExit tell([&] {
@@ -294,7 +299,11 @@ void TKWLogArchive::WaitForBuildFinish() {
 }
 
 void TKWLogArchive::TerminateBuildNOW() {
+  const TAtExit finish([this] { FinishBuild(); });
   Call(&TKWLogArchiveDBImpl::TerminateBuild);
+}
+
+void TKWLogArchive::FinishBuild() {
   FBuildRunning = false;
   FHasFinished.Set();
 }

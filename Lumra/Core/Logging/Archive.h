@@ -55,6 +55,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   String PutBackLostLog();
   void CheckNotRunning() const;
   void BeginNewLog(String& report);
+  void FinishBuild();
 
   mutable TCriticalSection FLock;
   String FFileName;  // the last one asked for

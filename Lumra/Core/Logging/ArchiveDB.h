@@ -67,7 +67,6 @@ class TKWLogArchiveDBImpl {
   bool DeleteSomeRows();
   void MarkAsDeleted(std::string_view condition, TDatabase::TValues values);
 
-  const String FFileName;
   std::unique_ptr<TFileLock> FFileLock;
   std::shared_ptr<TDatabase> FDatabase;  // history items use it too
   int FPermissions = 0;                  // of a file that is to be written

@@ -540,6 +540,11 @@ TEST_F(LogArchive, GoesOnWithACopy) {
   EXPECT_EQ(MessageOf([&] { Log->SaveAs(PathOf(u"b.kwl8"), true); }),
             u"Exception: Can't close log file while running");
   EndBuild();
+  EXPECT_EQ(MessageOf([&] { Log->SaveAs(PathOf(u"b.txt"), true); }),
+            u"Exception: Log files must have extension : .kwl8");
+  EXPECT_FALSE(FileExists(PathOf(u"b.txt")));
+  Log->SaveAs(PathOf(u"b (1).kwl8"), true);
+  EXPECT_EQ(Log->GetLogCount(), 1);
   Log->SaveAs(PathOf(u"b.kwl8"), true);
   RunBuild(u"second");
   EXPECT_EQ(Log->GetLogCount(), 2);
