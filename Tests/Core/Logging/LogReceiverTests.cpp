@@ -66,6 +66,17 @@ TEST_F(LogReceiver, HasNoBuildWhoseEndIsNotWritten) {
   EXPECT_FALSE(Receiver->GetHasLatestBuild());
 }
 
+TEST_F(LogReceiver, KnowsThatABuildIsOverWhateverFails) {
+  struct TBrokenLog : TKWLogArchive {
+    bool Receive(const TMessage&) override { throw Exception(u"broken"); }
+  };
+  Receiver->SetArchive(New<TBrokenLog>());
+  RunBuild();
+  Receiver->WaitForExportReady({});
+  EXPECT_TRUE(Receiver->GetFinished());
+  EXPECT_FALSE(Receiver->GetHasLatestBuild());
+}
+
 TEST_F(LogReceiver, TellsOfMessagesThatItHasLostAtTheEnd) {
   static String report;
   const auto keepReport = [](const String& text) { report = text; };
