@@ -292,10 +292,8 @@ void TKWApplication::ReadProjectInfo(bool attemptToUpgrade) {
 void TKWApplication::SetParentApplication(const Ref<IKWApplicationInstance>& parent,
                                           bool hookNamespace) {
   const bool hasOwnChannels = FActionMessageChannel && !FParentAppInstance;
-  if (FParentAppInstance) FLogReceiver = nullptr;  // it was that of the former parent
   FParentAppInstance = parent;
   if (parent) {
-    FLogReceiver = parent->GetLogReceiver();
     FActionMessageChannel = parent->GetActionMessageChannel();
     FVariableMessageChannel =
         TMessageChannelFactory::CreateProxy(parent->GetVariableMessageChannel());
@@ -303,6 +301,7 @@ void TKWApplication::SetParentApplication(const Ref<IKWApplicationInstance>& par
   } else if (!hasOwnChannels) {
     FActionMessageChannel = TMessageChannelFactory::CreateChannel();
     FVariableMessageChannel = TMessageChannelFactory::CreateChannel();
+    if (FLogFile) ListenForLog();
   }
   if (FProject) FVariableMessageChannel->SetOwnerID(FProject->GetProjectID());
   SetupVariableNameSpaces(parent && hookNamespace ? parent->GetVariableNameSpace() : nullptr);

@@ -73,9 +73,11 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   String ExpandExpression(StringView text, const Ref<IVariableNameSpace>& variables,
                           bool raiseExceptions) override;
 
-  // None while no log is kept. An included project has the receiver of its parent, and no more.
+  // None while no log is kept. What an included project runs is in the log of its parent.
   Ref<IKWLogArchive> GetLogFile() const override { return FLogFile; }
-  Ref<IKWLogReceiver> GetLogReceiver() const override { return FLogReceiver; }
+  Ref<IKWLogReceiver> GetLogReceiver() const override {
+    return FParentAppInstance ? FParentAppInstance->GetLogReceiver() : FLogReceiver;
+  }
   void SetLogReceiver(const Ref<IKWLogReceiver>& receiver) override { FLogReceiver = receiver; }
   Ref<IKWBuildHistoryCollection> GetBuildHistoryCollection() const override {
     return FBuildHistory;
@@ -103,6 +105,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
 
   // The log.
   void OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress);
+  void ListenForLog();
   void OpenNewTemporaryLogFile();
   Ref<IKWBuildHistoryItem> FindLastBuild() const;
   String FindNewLogName(const String& projectFileName) const;
@@ -112,6 +115,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   void DeleteTemporaryLogFile();
   String GetLogFileName(TProjectLogMode mode);
   String FindMappedFolder();
+  void WaitForExportReady(const String& sourceID) const;
   bool Export(IStringExpand* expander, const TLogExport& settings, const TLogPart& part,
               StringView title, const String& projectFileName) const;
 

@@ -25,11 +25,15 @@ using namespace std::chrono_literals;
 
 static constexpr StringView TemporaryLog = u"KWTempLog-";
 
-void TKWApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress) {
+void TKWApplication::ListenForLog() {
   FLogReceiver = NewLogReceiver(FActionMessageChannel);
-  FLogFile = New<TKWLogArchive>();
   FLogReceiver->SetArchive(FLogFile);
   FLogReceiver->SetDisableSaveLogtoArchive(FDisableSaveLogtoArchive);
+}
+
+void TKWApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& progress) {
+  FLogFile = New<TKWLogArchive>();
+  ListenForLog();
   FBuildHistory = TCoreIoC::Resolve<IKWBuildHistoryCollection>();
   FBuildHistory->SetLogArchive(FLogFile);
   if (mode == TProjectLogMode::UseTemp) return OpenNewTemporaryLogFile();
@@ -42,23 +46,26 @@ void TKWApplication::OpenLog(TProjectLogMode mode, const TDBProgressCallback& pr
   }
 }
 
-/// A host that was killed has left its own behind, with all that its builds have written.
-static void DeleteAbandonedLogs(const String& folder) {
-  const auto isOld = [](const auto& entry) {  // another host may be about to lock a new one
-    return entry.last_write_time() < std::filesystem::file_time_type::clock::now() - 1h;
-  };
+/// A host that was killed has left it behind, with all that its builds have written.
+static void DeleteIfAbandoned(const std::filesystem::path& log) {
+  using TClock = std::filesystem::file_time_type::clock;
   try {
-    for (const auto& entry : std::filesystem::directory_iterator(RealPath(folder))) {
-      const String name = FromSystem(entry.path().native());
-      if (!ExtractFileName(name).starts_with(TemporaryLog) || !IsKWLogArchiveDB(name)) continue;
-      if (!isOld(entry) || !TFileLock::Take(ChangeFileExt(name, u".kw8lck"))) continue;
-      for (const char* const end : {"", "-journal"}) {
-        std::error_code isGone;
-        std::filesystem::remove(entry.path().native() + end, isGone);
-      }
-    }
+    // Another host may be about to lock a new one.
+    if (std::filesystem::last_write_time(log) > TClock::now() - 1h) return;
+    const auto lock = TFileLock::Take(ChangeFileExt(FromSystem(log.native()), u".kw8lck"));
+    if (!lock) return;
+    std::filesystem::remove(log);
+    std::filesystem::remove(log.native() + "-journal");
   } catch (const std::exception&) {
     // It belongs to somebody else.
+  }
+}
+
+static void DeleteAbandonedLogs(const String& folder) {
+  std::error_code error;
+  for (const auto& entry : std::filesystem::directory_iterator(RealPath(folder), error)) {
+    const String name = FromSystem(entry.path().filename().native());
+    if (name.starts_with(TemporaryLog) && IsKWLogArchiveDB(name)) DeleteIfAbandoned(entry);
   }
 }
 
@@ -163,9 +170,13 @@ void TKWApplication::SetDisableSaveLogtoArchive(bool isDisabled) {
   if (FLogFile) FLogReceiver->SetDisableSaveLogtoArchive(isDisabled);
 }
 
+void TKWApplication::WaitForExportReady(const String& sourceID) const {
+  if (const auto receiver = GetLogReceiver()) receiver->WaitForExportReady(sourceID);
+}
+
 bool TKWApplication::ExportCurrentLog(IStringExpand* expander, const TLogExport& settings,
                                       const String& sourceID, bool waitForCompletion) {
-  if (waitForCompletion && FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
+  if (waitForCompletion) WaitForExportReady(sourceID);
   const bool isOfParent = FParentAppInstance && settings.Options.Contains(eoExportFromRoot);
   return isOfParent ? Export(expander, settings, {}, {}, FParentAppInstance->GetProjectFileName())
                     : Export(expander, settings, {}, ExtractFileName(GetProjectFileName()),
@@ -174,7 +185,7 @@ bool TKWApplication::ExportCurrentLog(IStringExpand* expander, const TLogExport&
 
 bool TKWApplication::ExportTargetLog(IStringExpand* expander, const String& targetID,
                                      const TLogExport& settings, const String& sourceID) {
-  if (FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
+  WaitForExportReady(sourceID);
   return Export(expander, settings, {.TargetID = targetID}, ExtractFileName(GetProjectFileName()),
                 GetProjectFileName());
 }
@@ -182,7 +193,7 @@ bool TKWApplication::ExportTargetLog(IStringExpand* expander, const String& targ
 bool TKWApplication::ExportActionLog(IStringExpand* expander, const String& actionID,
                                      bool isRecursive, const TLogExport& settings,
                                      const String& sourceID) {
-  if (FLogReceiver) FLogReceiver->WaitForExportReady(sourceID);
+  WaitForExportReady(sourceID);
   return Export(expander, settings, {.ActionID = actionID, .IncludeChildren = isRecursive}, {},
                 GetProjectFileName());
 }
@@ -210,13 +221,14 @@ static void MakeFileBehindLink(const String& fileName) {
 bool TKWApplication::Export(IStringExpand* expander, const TLogExport& settings,
                             const TLogPart& part, StringView title,
                             const String& projectFileName) const {
-  const auto archive = FLogReceiver ? FLogReceiver->GetArchive() : nullptr;
-  const auto build =
-      archive && FLogReceiver->GetHasLatestBuild() ? archive->GetLatestBuildHistoryItem() : nullptr;
-  if (!build && archive && !FDisableSaveLogtoArchive) {  // as on a full disk
+  const auto receiver = GetLogReceiver();
+  const bool isLost = receiver && !receiver->GetHasLatestBuild();
+  if (isLost && !FDisableSaveLogtoArchive) {  // as on a full disk
     throw ExportIOException(
         u"The log file has nothing of this build. A message before its first action tells why.");
   }
+  const auto build =
+      receiver && !isLost ? receiver->GetArchive()->GetLatestBuildHistoryItem() : nullptr;
   if (!build) throw Exception(u"Unable to open current log.");
   MakeFileBehindLink(settings.FileName);
   if (settings.Format != TExportFormat::efHTML) {
