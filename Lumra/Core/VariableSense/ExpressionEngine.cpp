@@ -172,8 +172,10 @@ Variant TExpressionEngine::ExpandValueOf(IVariable& variable, const String& text
   if (origin == TTextOrigin::Data) return text;
   // Errors quote a part of the text, and so perhaps the half of a password.
   if (!variable.GetIsPassword() && HidePasswords(text) == text) throw Exception(errors);
-  throw Exception(Format(u"[Expression Error]: The value of variable \"%s\" could not be expanded.",
-                         variable.GetName()));
+  throw Exception(Format(
+      u"[Expression Error]: The value of variable \"%s\" could not be expanded. %%!%s%% takes "
+      u"it as it is.",
+      variable.GetName(), variable.GetName()));
 }
 
 }  // namespace Lumra

@@ -187,7 +187,8 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
   Define(u"PWD", u"s3c%ret", btPassword);
   EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
             u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "
-            u"not be expanded.");
+            u"not be expanded. %!PWD% takes it as it is.");
+  EXPECT_EQ(Expand(u"%!PWD%"), u"s3c%ret");
 
   // Nor may errors tell it in which other values are quoted.
   Define(u"PWD", u"s3c%%ret", btPassword);
@@ -195,7 +196,7 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
   EXPECT_EQ(
       MessageOf([&] { Expand(u"%Login%"); }),
       u"EInvalidExpressionException: [Expression Error]: The value of variable \"Login\" could "
-      u"not be expanded.");
+      u"not be expanded. %!Login% takes it as it is.");
   const auto number = NameSpace->AddVariable(
       {.Name = u"Number", .Type = btInteger, .DefaultValue = u"%PWD%", .IsMacro = true});
   EXPECT_EQ(
