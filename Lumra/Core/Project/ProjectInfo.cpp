@@ -236,7 +236,7 @@ void TKWProjectInfo::ChangePersistentVariable(TCryptoAlgorithm algorithm, IVaria
   Refresh(fileName);
   if (isUnchanged) LoadPersistentVariable(algorithm, variable);
   const auto getNumber = [&] {
-    return TextToNumber<double>(variable.GetIsPassword() ? String() : variable.GetAsString());
+    return TextToNumber<double>(variable.GetIsPassword() ? String() : GetUnformattedText(variable));
   };
   const auto former = getNumber();
   change();

@@ -519,7 +519,7 @@ void ChangeValue(IVariableNameSpace& nameSpace, StringView name,
   static std::mutex changes;
   const std::lock_guard lock(changes);
   const auto variable = nameSpace.ResolveVariable(name);
-  if (variable) nameSpace.SetVariableValue(name, change(variable->GetAsString()));
+  if (variable) nameSpace.SetVariableValue(name, change(GetUnformattedText(*variable)));
 }
 
 }  // namespace Lumra

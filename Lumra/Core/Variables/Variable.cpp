@@ -39,6 +39,11 @@ Variant ReadValueFor(const IVariable& variable, const String& text) {
   return isText ? text : CreateDefaultValue(text);
 }
 
+String GetUnformattedText(IVariable& variable) {
+  return variable.GetFormatString().empty() ? variable.GetAsString()
+                                            : variable.GetAsVariant().AsText();
+}
+
 void SetFromText(IVariable& variable, const String& text) {
   variable.SetAsVariant(ReadValueFor(variable, text));
 }
@@ -261,7 +266,7 @@ std::optional<Variant> TCustomVariable::ReadValue() {
   const std::lock_guard lock(Lock());
   if (FData.IsMacro || FData.IsUnexpanded) return std::nullopt;
   if (!IsInEnvironment()) return FData.Value;
-  const String text = GetText();
+  const String text = GetPlainText();
   if (text == TextOf(FData.Value)) return FData.Value;
   // Others have changed it.
   const bool isBoolean = SameText(text, u"True") || SameText(text, u"False");
@@ -314,10 +319,12 @@ void TCustomVariable::SetAsString(const String& text) {
 String TCustomVariable::AppendText(StringView separator, const Variant& value) {
   if (IsObject(value)) return AppendText(separator, value.AsText());
   if (GetIsMacro()) return Join(GetAsString(), separator, value);
-  if (Get(&TData::IsUnexpanded) || GetVariantType() == varDispatch) SetAsString(GetAsString());
+  if (Get(&TData::IsUnexpanded) || GetVariantType() == varDispatch) {
+    SetAsString(GetUnformattedText(*this));
+  }
   Variant converted;
   const std::lock_guard lock(Lock());
-  const String text = Join(GetText(), separator, value);
+  const String text = Join(GetPlainText(), separator, value);
   converted = Convert(text);
   Store(converted);
   return text;
@@ -376,9 +383,13 @@ void TCustomVariable::HideValues() {
   ChangeDetails().Secrets = {KeepHidden(FData.DefaultValue), KeepHidden(TextOf(FData.Value))};
 }
 
+/// Without its format.
+String TCustomVariable::GetPlainText() const {
+  return IsInEnvironment() ? Environment::Get(FData.Name).value_or(u"") : TextOf(FData.Value);
+}
+
 String TCustomVariable::GetText() const {
-  if (IsInEnvironment()) return Environment::Get(FData.Name).value_or(u"");
-  const String format = FDetails ? FDetails->FormatString : u"";
+  const String format = FDetails && !IsInEnvironment() ? FDetails->FormatString : u"";
   switch (format.empty() ? btVariant : FData.Type) {
     case btString:
       return Format(format, FData.Value.AsText());
@@ -389,7 +400,7 @@ String TCustomVariable::GetText() const {
     case btDateTime:
       return FormatDateTime(format, FData.Value.AsDateTime());
     default:
-      return TextOf(FData.Value);
+      return GetPlainText();
   }
 }
 

@@ -15,6 +15,8 @@ Variant CreateDefaultValue(const String& text);
 /// The value that the variable would have if the text were its default.
 Variant ReadValueFor(const IVariable& variable, const String& text);
 void SetFromText(IVariable& variable, const String& text);
+/// For who puts it back in, since the variable's format would be applied again each time.
+String GetUnformattedText(IVariable& variable);
 /// How often a variable has become a macro or a password, or ceased to be one. Until that changes,
 /// namespaces need not look for theirs again.
 std::atomic<unsigned>& KindChanges();
@@ -147,6 +149,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   bool IsInEnvironment() const;
   TDetails& ChangeDetails();
   void HideValues();
+  String GetPlainText() const;
   String GetText() const;
   void Store(Variant& converted);
   String UpdateEnvironment(const Variant& value) const;

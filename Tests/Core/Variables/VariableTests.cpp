@@ -315,6 +315,14 @@ TEST_F(Variable, AppendsNumbersToNumbersAndTextsToTexts) {
             u"EConvertError: 'a,True,' is not a valid number");
 }
 
+TEST_F(Variable, AppliesItsFormatOnlyToWhatIsRead) {
+  const auto names =
+      Add({.Name = u"Names", .Type = btString, .FormatString = u"<%s>", .DefaultValue = u"a"});
+  EXPECT_EQ(names->AppendText(u",", u"b"), u"a,b");
+  ChangeValue(*NameSpace, u"Names", [](const String& text) { return text + u"!"; });
+  EXPECT_EQ(names->GetAsString(), u"<a,b!>");
+}
+
 TEST_F(Variable, NeverTellsAPassword) {
   const auto password = Add({.Name = u"PWD", .Type = btPassword, .DefaultValue = u"%s3cret"});
   EXPECT_EQ(MessageOf([&] { password->Reset(*New<TVariableAntiRecursion>(), true, {}); }), u"");
