@@ -128,7 +128,7 @@ Variant TExpressionEngine::GetValueOf(IVariable& variable, bool useDefault, bool
       return isFormatted ? Variant(getText()) : getValue().AsDateTime();
     case btVariant:
       value = getValue();
-      if (!TVariantUtils::VarCanConvertToString(value)) return u"";
+      if (!TVariantUtils::VarCanConvertToString(value)) return getText();
       if (value.GetType() != varOleStr) return value;
       break;
     case btPassword:

@@ -54,8 +54,7 @@ Variant TVariableDescriptor::GetValue() {
   if (FMasksPasswords && FVariable->GetIsPassword()) {
     FValue = u"****";
   } else if (type == u"string") {
-    FValue = FVariable->CanConvertToString() ? FVariable->GetAsString(FGuard, true, FExpander)
-                                             : String();
+    FValue = FVariable->GetAsString(FGuard, true, FExpander);
   } else {
     const Variant value = FVariable->GetAsVariant(FGuard, true, FExpander);
     FValue = type == u"float"      ? Variant(value.AsDouble())

@@ -167,11 +167,16 @@ void TCustomVariable::SetDefaultValue(const String& text) {
 static bool IsObject(const Variant& value) { return value.GetType() == varDispatch; }
 
 /// Under the lock an object has none: its script would tell it, and could wait for this very
-/// variable.
+/// variable. An array has that of its elements, as JavaScript writes it.
 static String TextOf(const Variant& value) {
+  if (value.GetType() & varArray) {
+    String text;
+    for (const Variant& element : value.AsArray()) text += u"," + TextOf(element);
+    return text.substr(std::min<size_t>(text.size(), 1));
+  }
   try {
     return IsObject(value) ? String() : value.AsText();
-  } catch (const EConvertError&) {  // an array
+  } catch (const EConvertError&) {
     return {};
   }
 }

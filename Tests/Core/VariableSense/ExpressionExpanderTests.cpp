@@ -81,6 +81,12 @@ TEST_F(Expander, ReplacesReferences) {
   for (const auto& [text, expanded] : cases) EXPECT_EQ(Expand(text), expanded) << ToUtf8(text);
 }
 
+TEST_F(Expander, ListsWhatAnArrayHas) {
+  NameSpace->AddVariable({.Name = u"Files"});
+  NameSpace->SetVariableValue(u"Files", Variant(std::vector<Variant>{u"a.c", u"b.c"}));
+  EXPECT_EQ(Expand(u"%Files% $(Files) %Files.ToUpper%"), u"a.c,b.c a.c,b.c A.C,B.C");
+}
+
 TEST_F(Expander, TellsWhatIsWrong) {
   const struct {
     StringView Text, Error, Quiet;

@@ -187,6 +187,16 @@ TEST_F(Variable, AsksObjectsForTheirTexts) {
   EXPECT_EQ(any->AppendText(u",", u"b"), u"itself,b");
 }
 
+TEST_F(Variable, HasATextForTheArraysOfScripts) {
+  for (const bool makeEnv : {false, true}) {
+    const auto files = Add({.Name = u"LUMRA_A", .MakeEnv = makeEnv});
+    files->SetAsVariant(Variant({u"a", 2, Variant({u"b", Variant()})}));
+    EXPECT_EQ(files->GetAsVariant().AsArray().size(), 3u);
+    EXPECT_EQ(files->GetAsString(), u"a,2,b,");
+    EXPECT_EQ(files->AppendText(u"", u"c"), u"a,2,b,c");
+  }
+}
+
 TEST_F(Variable, ResolvesFoldersInPathsOnlyWhenAsked) {
   const auto path = Add({.Name = u"P", .Type = btString});
   path->SetCanonicalizePath(true);
