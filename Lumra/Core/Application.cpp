@@ -358,6 +358,7 @@ void TKWApplication::ResetVariables() {
 }
 
 void TKWApplication::ResetNonProxyVariables() {
+  if (FProject) FProject->GetProjectInfo()->Refresh();
   GetVariableNameSpace()->ResetNonProxyVariables(*New<TVariableAntiRecursion>(), true, false,
                                                  {vtEnvironment}, {});
   if (FProject) FProject->ResetProjectObjects();

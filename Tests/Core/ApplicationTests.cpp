@@ -333,6 +333,8 @@ TEST_F(Application, CountsOnFromWhatOthersHaveSavedSince) {
   EXPECT_EQ(count(*host), u"102");
   EXPECT_EQ(count(*host), u"103");
   EXPECT_EQ(count(*editor), u"104");
+  host->ResetNonProxyVariables();  // as when another project includes this one
+  EXPECT_EQ(Expand(*host, u"%Build%"), u"104");
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
   // At the same time, nobody can count on from the other.
   host->ResetVariables();
