@@ -9,7 +9,8 @@ class TNoWizardService : public TWeakReferencedObject, public virtual IWizardSer
 }  // namespace
 
 Ref<IWizardService>& CoreWizardService() {
-  static Ref<IWizardService>& service = *new Ref<IWizardService>(New<TNoWizardService>());
+  static Ref<IWizardService>& service = *new Ref<IWizardService>;
+  if (!service) service = New<TNoWizardService>();
   return service;
 }
 

@@ -33,7 +33,8 @@ class IWizardService : public virtual IInterface {
   virtual void MarkSelectedProjectAsModified() {}
 };
 
-/// That of the whole process. An editor puts its own here before it loads packages.
+/// That of the whole process. An editor puts its own here before it loads packages, and none when
+/// it closes.
 Ref<IWizardService>& CoreWizardService();
 
 }  // namespace Lumra

@@ -5,13 +5,15 @@
 namespace Lumra {
 namespace {
 
-TEST(WizardService, FindsNoEditorUntilTheHostBringsOne) {
+TEST(WizardService, FindsNoEditorUnlessTheHostHasOne) {
   const auto& root = ClassInfoOf<TWeakReferencedObject>();
   const auto service = CoreWizardService();
   service->RegisterWizardClass(root, u"Wizard", {}, {}, false);
   EXPECT_EQ(&service->GetActionClass(u"action.delay"), &root);
   EXPECT_FALSE(service->InsertActionsInCurrentList({}));
   EXPECT_TRUE(service->GetActionsOfType(root).empty());
+  CoreWizardService() = nullptr;
+  EXPECT_FALSE(CoreWizardService()->InsertActionsInCurrentList({}));
 }
 
 }  // namespace
