@@ -139,8 +139,8 @@ int TKWLogArchiveDBImpl::DoMaintenance() {
   const auto lock = FDatabase->Lock();
   const auto now = TClock::now();
   try {
-    FHasDeletedRows = FHasDeletedRows && DeleteSomeRows();
     if (FNextCommit && *FNextCommit <= now) Commit();
+    FHasDeletedRows = FHasDeletedRows && DeleteSomeRows();
   } catch (const EDatabaseError&) {
     FHasDeletedRows = false;
   }
