@@ -37,6 +37,8 @@ class TKWBuildHistoryItem : public TWeakReferencedObject, public virtual IKWBuil
                         StringView projectFileName) const override;
 
  private:
+  /// The runs of the action that is the part, or else what stands right above it.
+  std::vector<int64_t> FindTops(const TLogPart& part, bool isText) const;
   /// A column of the rows that runs of an action or target have.
   std::vector<int64_t> FindRows(std::string_view column, int logType, StringView actionID) const;
   /// The rows of the actions that have failed, and whose errors nobody told them to ignore.

@@ -422,6 +422,14 @@ void RemoveForeignFile(const String& fileName) {
 
 }  // namespace
 
+std::vector<int64_t> TKWBuildHistoryItem::FindTops(const TLogPart& part, bool isText) const {
+  // In XML, targets stand beside others: the element above them all is not theirs.
+  const char* const column = isText ? "LogID" : "DISTINCT ParentID";
+  if (part.TargetID) return FindRows(column, ltActionList, *part.TargetID);
+  if (part.ActionID) return FindRows("LogID", ltAction, *part.ActionID);
+  return {FLogID};
+}
+
 String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLogPart& part,
                                            StringView title, StringView projectFileName) const {
   if (settings.Format == TExportFormat::efHTML) {
@@ -441,13 +449,7 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
     writer = std::make_unique<TXMLWriter>(*FDatabase, settings.Options, part.IncludeChildren, file);
   }
 
-  std::vector<int64_t> tops = {FLogID};
-  if (part.TargetID) {
-    // In XML, targets stand beside others: the element above them all is not theirs.
-    tops = FindRows(isText ? "LogID" : "DISTINCT ParentID", ltActionList, *part.TargetID);
-  } else if (part.ActionID) {
-    tops = FindRows("LogID", ltAction, *part.ActionID);
-  }
+  const std::vector<int64_t> tops = FindTops(part, isText);
   const bool isMissing = tops.empty() && !FDeleted;
   const bool hasEnded = FEndTime.Value > 0;
   // While a build runs, its history has no result yet.
