@@ -250,9 +250,9 @@ void TMachine::Recover(size_t outermost) {
         statements.begin(), statements.end(), int(FNext - FCode) - 1,
         [](int instruction, const TStatement& statement) { return instruction < statement.Start; });
     if (frame.GoesOn && !isInterrupted && !failure.EndsScript && next != statements.end()) {
-      FError = failure;
       TValue* const end = frame.Temporaries + frame.Procedure->TemporaryCount;
       for (TValue* cell = frame.Temporaries; cell != end; ++cell) *cell = TValue();
+      FError = failure;  // objects that have ended just now may have had errors of their own
       FNext = FCode + next->Start;
       return;
     }

@@ -374,6 +374,9 @@ TEST_F(VBScript, HandlesErrors) {
       {u"On Error Resume Next: Inner: Echo Err.Number, 3\nEnd Sub\nSub Inner: Echo 1: x = "
        u"CInt(\"x\"): Echo 2",
        u"1 13 3 "},
+      {u"On Error Resume Next: x = Array(New TQuiet, 1 / 0): Echo Err.Number\nEnd Sub\n"
+       u"Class TQuiet: Sub Class_Terminate: On Error Resume Next: End Sub: End Class\nSub Rest",
+       u"11 "},
       {u"On Error Resume Next: x = 1 / 0: On Error GoTo 0: Echo Err.Number\n x = 1 / 0",
        u"0 Division by zero @2:2"},
       {u"Err.Raise 5", u"Invalid procedure call or argument @1:11"},
