@@ -23,13 +23,15 @@ template <double (*Function)(double)> TValue Calculate(TMachine&, TArgs a) {
 }
 
 template <double (*Round)(double)> TValue RoundWhole(TMachine&, TArgs a) {
-  if (a[0].Type == TType::Null || a[0].IsWhole()) return a[0];
+  if (a[0].Type == TType::Null) return a[0];
+  if (a[0].IsWhole()) return TValue::OfWhole(a[0].Whole, a[0].Type);
   if (a[0].Type == TType::Date) return TValue::OfDate(Round(a[0].Number));
   return TValue(Round(ToDouble(a[0])));
 }
 
 TValue Round(TMachine&, TArgs a) {
-  if (a[0].Type == TType::Null || a[0].IsWhole()) return a[0];
+  if (a[0].Type == TType::Null) return a[0];
+  if (a[0].IsWhole()) return TValue::OfWhole(a[0].Whole, a[0].Type);
   const int digits = a.size() > 1 && a[1].Type != TType::Missing ? ToLong(a[1]) : 0;
   if (digits < 0 || digits > 22) Fail(InvalidCall);
   const double number = ToDouble(a[0]), scale = std::pow(10, digits);
@@ -50,7 +52,7 @@ TValue Abs(TMachine&, TArgs a) {
 TValue ShowBits(TArgs a, int bits) {
   if (a[0].Type == TType::Null) return a[0];
   const int64_t number = ToLong(a[0]);
-  uint64_t value = a[0].Type == TType::Integer ? uint16_t(number) : uint32_t(number);
+  uint64_t value = a[0].Type <= TType::Integer ? uint16_t(number) : uint32_t(number);
   String digits;
   do {
     digits.insert(digits.begin(), u"0123456789ABCDEF"[value & ((1u << bits) - 1)]);

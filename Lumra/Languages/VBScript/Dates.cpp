@@ -74,11 +74,7 @@ class TDateReader {
       if (Skip(u':')) FSecond = ReadDigits();
       return FHour < 24 && FMinute < 60 && FSecond < 60;
     }
-    if (FDateCount >= 3) {
-      // "3 PM"
-      FHour = number;
-      return !FHasTime && number <= 12;
-    }
+    if (FDateCount == std::ssize(FDate)) return false;
     if (FPlace - start > 2) FYearPlace = FDateCount;
     FDate[FDateCount++] = number;
     return true;
@@ -90,6 +86,7 @@ class TDateReader {
     const StringView word = FText.substr(start, FPlace - start);
     const bool isPm = SameText(word, u"PM");
     if (isPm || SameText(word, u"AM")) {
+      if (!FHasTime && FDateCount > 0) FHour = FDate[--FDateCount];  // "12/25/2026 3 PM"
       if (FHour < 1 || FHour > 12 || FHasHalf) return false;
       FHour = FHour % 12 + (isPm ? 12 : 0);
       FHasTime = FHasHalf = true;
@@ -139,7 +136,7 @@ class TDateReader {
   const StringView FText;
   bool FIsDayFirst;
   size_t FPlace = 0;
-  int FDate[3] = {}, FDateCount = 0, FYearPlace = -1, FMonth = 0;
+  int FDate[4] = {}, FDateCount = 0, FYearPlace = -1, FMonth = 0;
   int FHour = 0, FMinute = 0, FSecond = 0;
   bool FHasTime = false, FHasHalf = false;
 };

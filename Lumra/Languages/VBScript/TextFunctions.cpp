@@ -199,13 +199,14 @@ TValue Join(TMachine& machine, std::span<TValue> a) {
   return result;
 }
 
-TValue Filter(TMachine&, std::span<TValue> a) {
+TValue Filter(TMachine& machine, std::span<TValue> a) {
   if (a[0].Type != TType::Array || !a[0].Array->HasOneDimension()) Fail(TypeMismatch);
   const TComparison comparison(a, 3);
   const String sought = comparison.Fold(ToText(a[1]));
   const bool isWanted = !IsGiven(a, 2) || ToBoolean(a[2]);
   std::vector<TValue> found;
   for (const TValue& element : a[0].Array->Elements) {
+    machine.CheckInterrupted();
     const bool hasIt = comparison.Fold(ToText(element)).find(sought) != String::npos;
     if (hasIt == isWanted) found.push_back(element);
   }

@@ -219,16 +219,13 @@ class TReader {
     if (kind != u'h' && kind != u'o') return false;
     size_t end = start + 2;
     while (end < FText.size() && IsNameCharacter(FText[end])) ++end;
-    const StringView digits = FText.substr(start, end - start);
-    const auto number = ReadNumber(digits);
-    if (!number) return false;
     const bool isLong = end < FText.size() && FText[end] == u'&';
-    // With a "&" behind it, &HFFFF is no negative number.
-    TValue value = TValue::OfWhole(int64_t(*number));
-    if (isLong && *number < 0 && digits.size() <= 6)
-      value = TValue::OfWhole(int64_t(*number) + 65536, TType::Long);
-    Add(TTokenKind::Literal, start).Literal = std::move(value);
-    FPlace = end + isLong;
+    end += isLong;
+    const auto number = ReadNumber(FText.substr(start, end - start));
+    if (!number) return false;
+    Add(TTokenKind::Literal, start).Literal =
+        TValue::OfWhole(int64_t(*number), isLong ? TType::Long : TType::Integer);
+    FPlace = end;
     return true;
   }
 

@@ -127,14 +127,15 @@ std::optional<double> ReadNumber(StringView text) {
     if (!isHex && (text[1] | 0x20) != u'o') return std::nullopt;
     uint64_t value = 0;
     text.remove_prefix(2);
-    if (text.size() > 1 && text.back() == u'&') text.remove_suffix(1);
+    const bool isLong = text.size() > 1 && text.back() == u'&';
+    text.remove_suffix(isLong);
     for (const char16_t c : text) {
       const int digit = IsDigit(c) ? c - u'0' : IsLetter(c) ? (c | 0x20) - u'a' + 10 : 99;
       if (digit >= (isHex ? 16 : 8)) return std::nullopt;
       value = value * (isHex ? 16 : 8) + uint64_t(digit);
       if (value > UINT_MAX) return std::nullopt;
     }
-    return value <= 0xFFFF ? double(int16_t(value)) : double(int32_t(value));
+    return value <= 0xFFFF && !isLong ? int16_t(value) : int32_t(value);
   }
   // Only digits, groups of them, a point and an exponent: the rest of what the library reads, such
   // as "inf", is no number here.
@@ -223,8 +224,8 @@ String ToText(const TValue& value) {
       return NumberToText(value.Number);
     case TType::Date:
       // A mere time has no day.
-      return value.Number != 0 && std::abs(value.Number) < 1 ? FormatDateTime(u"tt", {value.Number})
-                                                             : DateTimeToText({value.Number});
+      return std::abs(value.Number) < 1 ? FormatDateTime(u"tt", {value.Number})
+                                        : DateTimeToText({value.Number});
     case TType::Text:
       return value.Text->Value;
     default:

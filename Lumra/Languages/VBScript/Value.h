@@ -172,7 +172,7 @@ String ToText(const TValue& value);
 /// The text itself, or that of another value, which the buffer then holds.
 StringView ViewText(const TValue& value, String& buffer);
 
-/// "&H1F", "1,000.5", "1e3"
+/// "&H1F", "1,000.5", "1e3". &HFFFF is -1, unless there is another "&" behind it.
 std::optional<double> ReadNumber(StringView text);
 
 /// "Integer", "String()"

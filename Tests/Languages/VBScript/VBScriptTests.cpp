@@ -152,6 +152,8 @@ TEST_F(VBScript, HasItsFunctions) {
        u"'242.34-2-123'"},
       {u"Hex(255) & Hex(-1) & Oct(8) & CLng(\"&HFF\") & CDbl(\"1,234.5\") & CSng(0.1) & Sgn(-2)",
        u"'FFFFFF102551234.50.1-1'"},
+      {u"Hex(True) & Int(True) & CLng(\"&HFFFF&\") & TypeName(&HFF&) & TypeName(Err)",
+       u"'FFFF-165535LongObject'"},
       {u"FormatNumber(1234567.891) & FormatNumber(-0.5, 1, False, True) & FormatPercent(0.256, 1) "
        u"& FormatCurrency(-3)",
        u"'1,234,567.89(.5)25.6%($3.00)'"},
@@ -179,6 +181,8 @@ TEST_F(VBScript, HasItsFunctions) {
       {u"TimeValue(\"3:30 PM\") & \" \" & CDate(\"2026-12-25 15:30\") & \" \" & TimeSerial(1, 90, "
        u"0)",
        u"'15:30:00 2026-12-25 15:30:00 02:30:00'"},
+      {u"CDate(\"3 PM\") & #12/25/2026 12 AM# & TimeSerial(0, 0, 0) & IsDate(\"12/25/2026 3\")",
+       u"'15:00:002026-12-2500:00:00False'"},
       {u"Eval(\"1 + 1\") & RGB(1, 2, 3) & ScriptEngine", u"'2197121VBScript'"},
       {u"UBound(Action)", u"Type mismatch: 'UBound' @1:1"},
       {u"Left(\"a\", -1)", u"Invalid procedure call or argument: 'Left' @1:1"},
