@@ -80,7 +80,7 @@ class IScriptLanguage {
   virtual void Close() = 0;
 };
 
-/// What a script writes while it runs, line by line, from any of its threads.
+/// What a script writes while it runs, line by line, on the thread that runs it.
 class ILMScriptCallback : public virtual IInterface {
  public:
   virtual void WriteProgress(const String& status, int progress) = 0;

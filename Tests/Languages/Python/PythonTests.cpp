@@ -74,7 +74,8 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
   String longSum = u"0";
   for (int i = 0; i < 2500; ++i) longSum += u"+1";
   EXPECT_EQ(Evaluate(longSum + u" == 2500"), u"true");
-  for (const StringView wrong : {u"KWVariables.X = 5", u"True\nKWVariables.X == 5", u"# later"}) {
+  for (const StringView wrong :
+       {u"KWVariables.X = 5", u"TestResult = 5", u"True\nKWVariables.X == 5", u"# later"}) {
     EXPECT_EQ(Evaluate(wrong), u"Exception: Failed to evaluate script.\r\n") << ToUtf8(wrong);
     EXPECT_TRUE(FAction->Log.back().starts_with(u"Error: SyntaxError: ")) << ToUtf8(wrong);
   }
