@@ -30,6 +30,12 @@ static class Program {
                                        object[] arguments);
   [MethodImpl(MethodImplOptions.InternalCall)]
   public static extern void Release(ulong target);
+  // The same for all handles of an object.
+  [MethodImpl(MethodImplOptions.InternalCall)]
+  public static extern ulong Identify(ulong target);
+  // Null if the content is none.
+  [MethodImpl(MethodImplOptions.InternalCall)]
+  public static extern Assembly Load(byte[] content, string path);
 }
 
 // An error of the program, under the name that it has there.
@@ -42,9 +48,12 @@ public class ProgramException : Exception {
 
 // Keeps an object of the program.
 sealed class Reference {
-  public readonly ulong Target;
+  public readonly ulong Target, Identity;
 
-  public Reference(ulong target) { Target = target; }
+  public Reference(ulong target) {
+    Target = target;
+    Identity = Program.Identify(target);
+  }
   ~Reference() { Program.Release(Target); }
 
   public object Invoke(string member, Use use, object[] arguments) {
@@ -52,10 +61,7 @@ sealed class Reference {
                                 arguments.Select(Values.ToProgram).ToArray());
     GC.KeepAlive(this);
     if (result is string[]) throw new ProgramException((string)result[1], (string)result[0]);
-    // Each handle came with a count, whoever uses it.
-    for (int i = 0; i < result.Length; ++i) {
-      if (result[i] is ulong) result[i] = new Reference((ulong)result[i]);
-    }
+    result = Values.Receive(result);
     Array.Copy(result, 1, arguments, 0, arguments.Length);
     return result[0];
   }
@@ -113,8 +119,8 @@ sealed class InterfaceProxy : RealProxy, IRemotingTypeInfo {
   object InvokeOfObject(string name, object[] arguments) {
     switch (name) {
       case "ToString": return type.Name;
-      case "Equals": return Reference.Target == Values.FindReference(arguments[0])?.Target;
-      case "GetHashCode": return Reference.Target.GetHashCode();
+      case "Equals": return Reference.Identity == Values.FindReference(arguments[0])?.Identity;
+      case "GetHashCode": return Reference.Identity.GetHashCode();
       default: return type;
     }
   }
@@ -153,6 +159,13 @@ sealed class DynamicProxy : DynamicObject {
 }
 
 static class Values {
+  // Each handle of the program comes with a count, whoever uses it.
+  public static object[] Receive(object[] values) {
+    return values.Select(value => value is ulong      ? new Reference((ulong)value)
+                                  : value is object[] ? Receive((object[])value)
+                                                      : value).ToArray();
+  }
+
   public static Reference FindReference(object value) {
     if (value is DynamicProxy) return ((DynamicProxy)value).Reference;
     if (!RemotingServices.IsTransparentProxy(value)) return null;
@@ -160,6 +173,7 @@ static class Values {
   }
 
   public static object ToProgram(object value) {
+    if (value is DBNull) return null;
     if (value == null || value is string || value is bool || value is int || value is long ||
         value is double) {
       return value;
@@ -168,7 +182,8 @@ static class Values {
     if (reference != null) return reference.Target;
     if (value is DateTime) return new[] {((DateTime)value).ToOADate()};
     if (value is char) return value.ToString();
-    if (value is float || value is decimal || value is ulong) return Convert.ToDouble(value);
+    if (value is float) return double.Parse(((float)value).ToString("R"));  // 0.1 stays that
+    if (value is decimal || value is ulong) return Convert.ToDouble(value);
     if (value is Enum || value.GetType().IsPrimitive) return Convert.ToInt64(value);
     var list = value as Array;
     if (list != null) return list.Cast<object>().Select(ToProgram).ToArray();
@@ -178,7 +193,6 @@ static class Values {
   public static object ToManaged(object value, Type type) {
     if (type == typeof(void)) return null;
     if (value == null) return type.IsValueType ? Activator.CreateInstance(type) : null;
-    if (value is ulong) value = new Reference((ulong)value);
     var reference = value as Reference;
     if (reference != null) {
       if (type.IsInterface) return new InterfaceProxy(type, reference).GetTransparentProxy();
@@ -297,23 +311,15 @@ public sealed class Domain : MarshalByRefObject {
   public int GetID() { return domain.Id; }
   public static Domain GetCurrent() { return Current; }
 
-  // False for one that is missing.
+  // Null for one that is missing.
   public object[] Load(string name, string folder) {
     return Guard(() => {
       if (folder != "" && !folders.Contains(folder)) folders = folders.Prepend(folder).ToArray();
       try {
-        return new object[] {Assembly.Load(name) != null};
+        return new object[] {Keep(Assembly.Load(name))};
       } catch (FileNotFoundException) {
-        return new object[] {false};
+        return new object[] {null};
       }
-    });
-  }
-
-  // Null for a class that the assembly does not have.
-  public object[] New(string assembly, string type) {
-    return Guard(() => {
-      var found = Assembly.Load(assembly).GetType(type, false, true);
-      return new[] {found == null ? null : (object)Keep(Activator.CreateInstance(found))};
     });
   }
 
@@ -322,6 +328,7 @@ public sealed class Domain : MarshalByRefObject {
   // The result, and the arguments as the method has left them.
   public object[] Call(uint handle, string interfaceName, string member, object[] arguments) {
     return Guard(() => {
+      arguments = Values.Receive(arguments);
       var target = Find(handle);
       var type = interfaceName == "" ? target.GetType() : FindInterface(handle, interfaceName);
       if (type == null) {
@@ -385,7 +392,9 @@ public sealed class Domain : MarshalByRefObject {
                 where IsAssembly(file, name)
                 select file;
     var found = files.FirstOrDefault();
-    return found == null ? null : Assembly.LoadFrom(found);
+    if (found == null) return null;
+    // The runtime would read on in a file that a compiler writes anew, and crash.
+    return Program.Load(File.ReadAllBytes(found), found) ?? Assembly.LoadFrom(found);
   }
 
   static bool IsAssembly(string file, string name) {
@@ -410,7 +419,7 @@ public sealed class Domain : MarshalByRefObject {
   static bool Fits(MethodInfo method, object[] arguments) {
     return method.GetParameters().Zip(arguments, (parameter, value) => {
       var type = parameter.ParameterType;
-      return value is ulong ? type.IsInterface || type == typeof(object) : type.IsInstanceOfType(value);
+      return value is Reference ? type.IsInterface || type == typeof(object) : type.IsInstanceOfType(value);
     }).All(fits => fits);
   }
 
@@ -419,7 +428,8 @@ public sealed class Domain : MarshalByRefObject {
     try {
       return body();
     } catch (Exception exception) {
-      var error = exception is TargetInvocationException ? exception.InnerException : exception;
+      var error = exception;
+      while (error is TargetInvocationException && error.InnerException != null) error = error.InnerException;
       var inner = error.InnerException;
       var message = error.ToString() + (inner == null ? "" : "\r\n" + inner);
       var trace = error.StackTrace + (inner == null ? "" : "\r\n" + inner.StackTrace);

@@ -168,14 +168,16 @@ class TManagedObject : public TWeakReferencedObject,
 
 class TManagedAssembly : public TWeakReferencedObject, public virtual IManagedAssembly {
  public:
-  TManagedAssembly(const Ref<TManagedDomain>& domain, StringView name)
-      : FDomain(domain), FName(name) {}
+  explicit TManagedAssembly(const Ref<IManagedObject>& assembly) : FAssembly(assembly) {}
 
-  Ref<IManagedObject> CreateInstance(StringView typeName) override;
+  Ref<IManagedObject> CreateInstance(StringView typeName) override {
+    constexpr bool IgnoresCase = true;
+    Variant arguments[] = {typeName, IgnoresCase};
+    return Supports<IManagedObject>(FAssembly->Call({}, u"CreateInstance", arguments).AsObject());
+  }
 
  private:
-  const Ref<TManagedDomain> FDomain;
-  const String FName;
+  const Ref<IManagedObject> FAssembly;
 };
 
 class TManagedDomain : public TWeakReferencedObject, public virtual IManagedDomain {
@@ -306,6 +308,27 @@ void ReleaseProgram(IDispatch* target) {
   --TUnusedDomains::Depth;
 }
 
+uint64_t IdentifyProgram(IDispatch* target) {
+  return uint64_t(uintptr_t(Variant(Ref(target)).AsObject().Get()));
+}
+
+MonoReflectionAssembly* LoadContent(MonoArray* content, MonoString* path) {
+  const std::string name = ToUtf8(FromManaged(path));
+  auto status = MONO_IMAGE_OK;
+  MonoImage* const image = mono_image_open_from_data_with_name(mono_array_addr(content, char, 0),
+                                                               uint32_t(mono_array_length(content)),
+                                                               true, &status, false, name.c_str());
+  if (!image) return nullptr;
+  MonoAssembly* assembly = mono_image_get_assembly(image);
+  if (assembly) {
+    mono_assembly_invoke_load_hook(assembly);  // of another domain, and now of this one too
+  } else {
+    assembly = mono_assembly_load_from_full(image, name.c_str(), &status, false);
+  }
+  mono_image_close(image);  // the assembly has it
+  return assembly ? mono_assembly_get_object(mono_domain_get(), assembly) : nullptr;
+}
+
 /// Some services may not have memory that they both write and run. The runtime would crash there.
 void CheckMemory() {
   void* const page =
@@ -331,6 +354,10 @@ void StartRuntime() {
                          reinterpret_cast<void*>(InvokeProgram));
   mono_add_internal_call("Lumra.ManagedScriptHost.Program::Release",
                          reinterpret_cast<void*>(ReleaseProgram));
+  mono_add_internal_call("Lumra.ManagedScriptHost.Program::Identify",
+                         reinterpret_cast<void*>(IdentifyProgram));
+  mono_add_internal_call("Lumra.ManagedScriptHost.Program::Load",
+                         reinterpret_cast<void*>(LoadContent));
   // Of a thread of managed code, which Host.cs has told of. The runtime would end the process.
   mono_install_unhandled_exception_hook([](MonoObject*, void*) { mono_thread_exit(); }, nullptr);
   mono_add_internal_call("System.Environment::Exit", reinterpret_cast<void*>(RefuseExit));
@@ -363,20 +390,13 @@ Ref<IManagedAssembly> TManagedDomain::LoadAssembly(StringView name, StringView f
   const TInDomain inDomain(Get());
   MonoArray* const result =
       CheckResult(Invoke("Load", {ToManagedText(name), ToManagedText(folder)}));
-  const bool isThere = FromManaged(result, GetFinder()).at(0).AsBoolean();
-  return isThere ? New<TManagedAssembly>(this, name) : nullptr;
+  const auto assembly = Supports<IManagedObject>(FromManaged(result, GetFinder()).at(0).AsObject());
+  return assembly ? New<TManagedAssembly>(assembly) : nullptr;
 }
 
 bool TManagedDomain::IsUnloaded() {
   AttachThread();
   return mono_domain_get_by_id(FID) != FDomain;
-}
-
-Ref<IManagedObject> TManagedAssembly::CreateInstance(StringView typeName) {
-  const TInDomain inDomain(FDomain->Get());
-  MonoArray* const result =
-      CheckResult(FDomain->Invoke("New", {ToManagedText(FName), ToManagedText(typeName)}));
-  return Supports<IManagedObject>(FromManaged(result, FDomain->GetFinder()).at(0).AsObject());
 }
 
 TManagedObject::~TManagedObject() {

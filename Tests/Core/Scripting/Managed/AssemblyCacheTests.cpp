@@ -25,9 +25,7 @@ class TTarget : public TWeakReferencedObject {
     info.Method(u"Add", &T::Add, u"Number", u"Date");
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTarget>(); }
-  ~TTarget() override { ++Destroyed; }
 
-  static inline std::atomic<int> Destroyed = 0;
   Variant FValue = 1;
   String FLog;
 
@@ -117,9 +115,12 @@ TEST_F(AssemblyCache, TellsWhatIsWrong) {
 
 TEST_F(AssemblyCache, LooksBesideAPackageToo) {
   const String known = JoinPath(TPathUtils::GetAppPath(), u"ActionDefs/Assemblies/4.0");
-  std::filesystem::copy(RealPath(known + u"/TestActions.dll"), RealPath(GetPath(u"Tool.dll")));
+  const auto file = RealPath(GetPath(u"Tool.dll"));
+  std::filesystem::copy(RealPath(known + u"/TestActions.dll"), file);
   const auto assembly = CoreAssemblyCache()->LoadAssembly(u"tool", GetPath({}));
-  EXPECT_TRUE(assembly->CreateInstance(u"Acme.Actions.Copy"));
+  std::filesystem::resize_file(file, 0);  // so begins a compiler that makes it anew
+  const auto action = assembly->CreateInstance(u"Acme.Actions.Copy");
+  EXPECT_TRUE(Call(action, u"IsSelf", {Call(action, u"GetSelf", {})}).AsBoolean());
 }
 
 TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
@@ -145,6 +146,15 @@ TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
   FTarget->FLog.clear();
   Call(NewObject(), u"Execute", {FContext}, u"ICustomAction");
   EXPECT_EQ(FTarget->FLog, u"J\u00FCrg 1 2\n");
+}
+
+TEST_F(AssemblyCache, LetsGoOfObjectsThatManagedCodeHasNotUsed) {
+  const int count = FTarget->GetRefCount();
+  Call(NewObject(), u"Give", {FContext});
+  EXPECT_EQ(FTarget->FValue.AsText(), u"0.1");
+  EXPECT_THROW(Call(NewObject(), u"Nothing", {FContext}), ECLRException);
+  CoreAssemblyCache()->UnloadDomain();
+  EXPECT_EQ(FTarget->GetRefCount(), count);
 }
 
 TEST_F(AssemblyCache, ServesManyThreads) {

@@ -14,7 +14,7 @@ public class Copy : ICustomAction {
     context.SendLogMessage(source.AsString + " " + ++runs, TStatusTag.Warning);
     source.Value = new[] {1, 2};
     if (context.Properties.FindProperty("None") != null) return false;
-    return context.ToString() == "ICustomActionExecuteContext" && context.Equals(context);
+    return context.ToString() == "ICustomActionExecuteContext" && context.Equals(context.Properties);
   }
 
   public bool CanTerminate { get { return true; } }
@@ -30,6 +30,10 @@ public class Copy : ICustomAction {
   public object Use(dynamic target) {
     target.Value = target.Value + 1;
     return target.Add(target.Value, new DateTime(2026, 12, 25));
+  }
+  public void Give(dynamic target) {
+    target.Value = new[] {target};
+    target.Value = 0.1f;
   }
   public string Join(string[] texts, ref int count) {
     count += texts.Length;
