@@ -20,8 +20,9 @@ struct THttpClientSettings {
   String UserName, Password;
   /// Unless it is given, the environment says whether there is a proxy.
   String ProxyUrl;
-  /// Hosts that are reached without it, with ";" between them.
+  /// Hosts and domains that are reached without it, such as "build;*.example.com".
   String ProxyBypass;
+  /// For that of the environment too.
   String ProxyUserName, ProxyPassword;
   bool UseHttp2 = false;
   bool EnableTLS1_3 = false;  // TLS 1.2 always is

@@ -359,11 +359,13 @@ unsigned TTransport::Send(TExchange& exchange) {
     setText(CURLOPT_PROXY, settings.ProxyUrl);
     String bypass = settings.ProxyBypass;
     std::ranges::replace(bypass, u';', u',');
+    // To libcurl a domain is all that is in it, and "*.domain" nothing.
+    for (size_t i; (i = bypass.find(u"*.")) != bypass.npos;) bypass.erase(i, 1);
     set(CURLOPT_NOPROXY, ToUtf8(bypass).c_str());
-    setText(CURLOPT_PROXYUSERNAME, settings.ProxyUserName);
-    setText(CURLOPT_PROXYPASSWORD, settings.ProxyPassword);
-    set(CURLOPT_PROXYAUTH, CURLAUTH_BASIC | CURLAUTH_NTLM);
   }
+  setText(CURLOPT_PROXYUSERNAME, settings.ProxyUserName);
+  setText(CURLOPT_PROXYPASSWORD, settings.ProxyPassword);
+  set(CURLOPT_PROXYAUTH, CURLAUTH_BASIC | CURLAUTH_NTLM);
   if (exchange.ServerLogin != 0 && IsOwnServer(exchange)) {
     set(CURLOPT_HTTPAUTH, exchange.ServerLogin);
     setText(CURLOPT_USERNAME, settings.UserName);
