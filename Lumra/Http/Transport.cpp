@@ -96,6 +96,8 @@ static unsigned ErrorOf(int code) {
     case CURLE_UNSUPPORTED_PROTOCOL:  // an answer without a status
     case CURLE_HTTP2:
     case CURLE_HTTP2_STREAM:
+    case CURLE_BAD_FUNCTION_ARGUMENT:  // headers that begin with a blank
+    case CURLE_BAD_CONTENT_ENCODING:
       return heInvalidServerResponse;
     case CURLE_SSL_CONNECT_ERROR:
     case CURLE_PEER_FAILED_VERIFICATION:
@@ -157,9 +159,9 @@ static size_t TakeHeader(char* bytes, size_t size, size_t count, void* data) {
     exchange.Headers.clear();
     exchange.HasAllHeaders = false;
   }
+  if (exchange.HasAllHeaders) return line.size();  // those behind the body change nothing
   exchange.Headers += line;
-  // Headers behind the body change nothing.
-  if (exchange.HasAllHeaders || (line != "\r\n" && line != "\n")) return line.size();
+  if (line != "\r\n" && line != "\n") return line.size();
   const int status = std::atoi(&exchange.Headers[exchange.Headers.find_first_of(" \n")]);
   if (status < 200) return line.size();  // the answer itself is still to come
   exchange.HasAllHeaders = true;
@@ -192,9 +194,12 @@ TExchange::TExchange(TRequest& request, const THttpClientSettings& settings, con
       Method(request.HttpMethod),
       Body(request.GetBody()) {}
 
-TTransport::TTransport() : FTransfers(curl_multi_init()), FTransfer(curl_easy_init()) {
-  if (!FTransfers || !FTransfer) throw Exception(u"There is no memory for a connection");
+static void* Checked(void* handle) {
+  if (!handle) throw Exception(u"There is no memory for a connection");
+  return handle;
 }
+
+TTransport::TTransport() : FTransfers(Checked(curl_multi_init())) {}
 
 TTransport::~TTransport() {
   curl_easy_cleanup(FTransfer);
@@ -329,7 +334,10 @@ unsigned TTransport::Send(TExchange& exchange) {
   const auto setText = [&](CURLoption option, const String& value) {
     if (!value.empty()) set(option, ToUtf8(value).c_str());
   };
-  curl_easy_reset(FTransfer);  // keeps connections
+  // libcurl 7.88 takes a folded line at the start of an answer for more of the last header that the
+  // handle has got before, and that is gone. Connections are kept all the same.
+  curl_easy_cleanup(std::exchange(FTransfer, nullptr));
+  FTransfer = Checked(curl_easy_init());
   set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_QUICK_EXIT, 1L);  // else cancelling waits for the name server
   set(CURLOPT_PROTOCOLS_STR, "http,https");

@@ -56,7 +56,7 @@ class TTransport {
   bool FollowRedirect(TExchange& exchange, int status) const;
 
   void* const FTransfers;
-  void* const FTransfer;
+  void* FTransfer = nullptr;  // the latest
 };
 
 }  // namespace Lumra::Http

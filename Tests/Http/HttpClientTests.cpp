@@ -252,6 +252,7 @@ TEST(Http, TellsWhatIsWrong) {
     if (request.starts_with("GET /slow")) client.Wait();
     if (request.starts_with("GET /long")) client.Write(Answer("200 OK", "12345678901"));
     if (request.starts_with("GET /odd")) client.Write("What?\r\n\r\n");
+    if (request.starts_with("GET /blank")) client.Write(Answer("200 OK", "", " a: b\r\n"));
     if (request.starts_with("GET /cut")) {
       client.Write("HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 200 OK\r\nConte");
       throw Exception(u"The server goes");
@@ -273,6 +274,8 @@ TEST(Http, TellsWhatIsWrong) {
   EXPECT_EQ(errorOfGet(u"odd"), u"12152 " + url +
                                     u"odd: Invalid server response. Received HTTP/0.9 when not "
                                     u"allowed");
+  // libcurl may not take them for more of the headers that the client has read before.
+  EXPECT_EQ(errorOfGet(u"blank"), u"12152 " + url + u"blank: Invalid server response.");
   EXPECT_EQ(errorOfGet(u"cut"),
             u"12152 " + url + u"cut: Invalid server response. It ends within the headers.");
   client->SetBaseUri(u"http://127.0.0.1:1");
