@@ -43,13 +43,18 @@ std::vector<TQueryParam> SplitQueryString(StringView text) {
   return params;
 }
 
+/// What follows the host, unless the scheme says it.
+static String PortText(const TUri& uri) {
+  const bool isDefault =
+      uri.Port == DefaultPort(uri.Scheme) || (SameText(uri.Scheme, u"ftp") && uri.Port == 21);
+  return uri.Port > 0 && !isDefault ? u":" + NumberToText(uri.Port) : String();
+}
+
 String TUri::GetAbsoluteUri() const {
   String text;
   if (!Scheme.empty()) text = HasAuthority ? LowerCase(Scheme) + u"://" : Scheme + u":";
   if (!Username.empty()) text += Username + (Password.empty() ? u"" : u":" + Password) + u"@";
-  text += Host;
-  const bool isDefault = Port == DefaultPort(Scheme) || (SameText(Scheme, u"ftp") && Port == 21);
-  if (Port > 0 && !isDefault) text += u":" + NumberToText(Port);
+  text += Host + PortText(*this);
   if (!Path.empty()) text += (HasAuthority ? u"/" : u"") + Path;
   if (!QueryParams.empty()) text += u"?" + GetQueryString();
   if (!Fragment.empty()) text += u"#" + Fragment;
@@ -79,11 +84,7 @@ String TUri::GetPathAndQuery() const {
   return text;
 }
 
-String TUri::GetBaseUriString() const {
-  String text = Scheme + u"://" + Host;
-  if (DefaultPort(Scheme) > 0 && Port != DefaultPort(Scheme)) text += u":" + NumberToText(Port);
-  return text;
-}
+String TUri::GetBaseUriString() const { return Scheme + u"://" + Host + PortText(*this); }
 
 static TUri ParseBase(StringView text) {
   TUri uri;
@@ -102,12 +103,11 @@ void TUri::SetBaseUriString(StringView text) {
 }
 
 void TUri::SetPathAndQuery(StringView text) {
-  TUri uri =
-      ParseBase(text.empty() ? GetBaseUriString() : GetBaseUriString() + u"/" + String(text));
+  TUri uri = ParseBase(GetBaseUriString() + u"/" + String(text.substr(text.starts_with(u'/'))));
   uri.Original = std::move(Original);
   uri.Username = std::move(Username);
   uri.Password = std::move(Password);
-  uri.Port = Port;  // which the base has for some schemes only
+  uri.Port = Port;  // the base may lack it
   uri.HasAuthority = HasAuthority;
   *this = std::move(uri);
 }

@@ -71,6 +71,10 @@ TEST(Uri, TakesOverParts) {
   EXPECT_EQ(uri.GetAbsoluteUri(), u"https://me@other:444/a?b=1");
   uri.SetPathAndQuery(u"c?d=2#e");
   EXPECT_EQ(uri.GetAbsoluteUri(), u"https://me@other:444/c?d=2#e");
+  uri.SetPathAndQuery(uri.GetPathAndQuery());
+  EXPECT_EQ(uri.GetAbsoluteUri(), u"https://me@other:444/c?d=2#e");
+  uri = {.Scheme = u"http", .Host = u"h"};
+  EXPECT_EQ(uri.GetBaseUriString(), u"http://h");
   uri = TUriFactory::Parse(u"ssh://h:2222/r");
   uri.SetPathAndQuery(u"s");
   EXPECT_EQ(uri.GetAbsoluteUri(), u"ssh://h:2222/s");
