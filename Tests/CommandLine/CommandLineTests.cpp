@@ -24,7 +24,6 @@ class CommandLine : public testing::Test {
     TOptionsRegistry::RegisterCommand(u"Build", u"", u"", u"", u"")
         .AddOption(FConfig, {.LongName = u"config", .ShortName = u"c"})
         .AddOption(FJobs, {.LongName = u"jobs"})
-        .AddOption(FOptionFile, {.LongName = u"options"}, {.IsOptionFile = true})
         .AddOption(FFiles, {.LongName = u"file", .ShortName = u"file"}, {.IsUnnamed = true});
   }
 
@@ -70,6 +69,7 @@ TEST_F(CommandLine, HandsValuesToOptions) {
        u"Option [c] expected a following :<value> but none was found\r\n"},
       {u" ", {u"--verbose", u"build", u"-c", u"/tmp/x"}, u"Build verbose config=/tmp/x"},
       {u" ", {u"-v", u"no", u"/tmp/x"}, u" file=/tmp/x"},
+      {u" ", {u"-v", u"-1"}, u" verbose\nUnknown command line option : -1\r\n"},
       {u" ", {u"build", u"-jobs", u"-5"}, u"Build jobs=-5"},
       {u" ",
        {u"build", u"-c", u"/v"},
@@ -106,7 +106,7 @@ TEST_F(CommandLine, TellsWhatIsMissing) {
 TEST_F(CommandLine, ReadsArgumentsFromFiles) {
   Register();
   TOptionsRegistry::GetDefaultCommand().AddOption(FOptionFile, {.LongName = u"more"},
-                                                  {.IsOptionFile = true});
+                                                  {.Required = true, .IsOptionFile = true});
   const TOwnFolder folder;
   const String name = folder.GetPath(u"options.txt");
   ReplaceFile(name, "-v\r\n\r\nbuild\r\n-c:\xC3\xBC\r\nb.txt\r\n-more:" + ToUtf8(name) + "\n");
@@ -115,9 +115,10 @@ TEST_F(CommandLine, ReadsArgumentsFromFiles) {
                    u"Error parsing Parameter File [%s] : It names itself\r\n"
                    u"Parameter File [/none] does not exist\r\n",
                    name));
+  EXPECT_EQ(FOptionFile, u"/none");
   // For the command before it, too.
   ReplaceFile(name, "-jobs:2\nb.txt\n");
-  EXPECT_EQ(Parse({u"build", u"-options:" + name, u"-c:x"}), u"Build config=x jobs=2 file=b.txt");
+  EXPECT_EQ(Parse({u"build", u"-more:" + name, u"-c:x"}), u"Build config=x jobs=2 file=b.txt");
 }
 
 /// The lines, with the name of this program as "prog".
