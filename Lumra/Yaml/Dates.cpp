@@ -62,10 +62,11 @@ static void ReadTime(StringView text, TDateTimeFields& fields) {
     fields.Millisecond = NumberAt(fraction, 0, 3) * Worth[fraction.size()];
     text = text.substr(0, point);
   }
-  const size_t step = text.find(u':') == text.npos ? 2 : 3;
-  fields.Hour = NumberAt(text, 0, 2);
-  fields.Minute = NumberAt(text, step, 2);
-  fields.Second = NumberAt(text, 2 * step, 2);
+  const size_t colon = text.find(u':'), gap = colon != text.npos;
+  const size_t minutes = std::min<size_t>(colon, 2);  // "9:05" lacks a zero
+  fields.Hour = NumberAt(text, 0, minutes);
+  fields.Minute = NumberAt(text, minutes + gap, 2);
+  fields.Second = NumberAt(text, minutes + 2 + 2 * gap, 2);
 }
 
 static TISODateTime Read(StringView whole) {

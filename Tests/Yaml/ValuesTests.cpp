@@ -177,6 +177,7 @@ TEST(YamlDates, KeepTheirMomentInEveryZone) {
   EXPECT_EQ(utc(u"2024-01-01T10:30:00.5Z"), u"2024-01-01T10:30:00.500Z");
   EXPECT_EQ(utc(u"20240101 103000+0130"), u"2024-01-01T09:00:00Z");
   EXPECT_EQ(utc(u"2024-3-15 10:30Z"), u"2024-03-15T10:30:00Z");
+  EXPECT_EQ(utc(u"2024-3-15 9:05:07Z"), u"2024-03-15T09:05:07Z");
   EXPECT_EQ(utc(u""), u"");
   const auto error = [&](StringView text) { return MessageOf([&] { utc(text); }).substr(0, 48); };
   EXPECT_EQ(error(u"2024-13-01"), u"Exception: Invalid date/time values in ISO 8601 ");
