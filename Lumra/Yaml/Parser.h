@@ -38,6 +38,8 @@ class TYAMLParser {
     int Line;
   };
   class TNesting;
+  /// Those that stand in a mapping. Merged ones may come again.
+  using TWrittenKeys = std::set<String>;
 
   [[noreturn]] void RaiseError(StringView message) const;
   [[noreturn]] void RaiseUnexpected(
@@ -58,23 +60,24 @@ class TYAMLParser {
   Ref<TYAMLValue> ParseAlias();
 
   Ref<TYAMLValue> ParseMapping(const TYAMLTag& tag);
-  void ParsePairs(TYAMLMapping& mapping, int indent);
-  void ParsePair(TYAMLMapping& mapping, std::set<String>& keys);
+  void ParsePairs(TYAMLMapping& mapping, int indent, TWrittenKeys keys = {});
+  void ParsePair(TYAMLMapping& mapping, TWrittenKeys& keys);
   Ref<TYAMLValue> ParseSequence(const TYAMLTag& tag);
   Ref<TYAMLValue> ParseMappingOrSet(const TYAMLTag& tag);
   Ref<TYAMLValue> ParseExplicitKey();
-  void ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue>& written, int indent);
+  void ParseExplicitValue(TYAMLMapping& mapping, const Ref<TYAMLValue>& written, int indent,
+                          TWrittenKeys& keys);
   Ref<TYAMLValue> ParseFlowSequence(bool isRoot, const TYAMLTag& tag);
   Ref<TYAMLValue> ParseFlowItem();
   Ref<TYAMLValue> ParseFlowMapping(bool isRoot, const TYAMLTag& tag);
-  void ParseFlowPair(TYAMLMapping& mapping);
+  void ParseFlowPair(TYAMLMapping& mapping, TWrittenKeys& keys);
   Ref<TYAMLValue> ParseFlowValue(bool hasColon);
   void EndFlow(TYAMLCollection& collection, bool isRoot);
 
   String TakeKeyProperties();
   Ref<TYAMLValue> ToKey(const Ref<TYAMLValue>& value) const;
   Ref<TYAMLValue> TakeKey();
-  [[noreturn]] void RaiseDuplicate(StringView key) const;
+  void CheckDuplicate(const TYAMLValue& key, TWrittenKeys& keys) const;
   Ref<TYAMLValue> ToSet(const Ref<TYAMLValue>& value, const TYAMLTag& tag) const;
   void RegisterAnchor(const String& name, const TAnchored& value);
 

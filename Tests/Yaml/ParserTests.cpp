@@ -102,13 +102,15 @@ TEST(YamlParser, FollowsAnchorsAndMerges) {
   // Keys that were only merged may come again.
   const auto strict = TYAML::CreateParserOptions();
   strict->SetDuplicateKeyBehavior(TYAMLDuplicateKeyBehavior::dkError);
-  EXPECT_EQ(TYAML::LoadFromString(u"a: &a {x: 1}\nb:\n  <<: *a\n  x: 2", strict)
-                ->AsMapping()
-                ->GetObj(u"b")
-                ->GetObjectInt(u"x"),
-            2);
-  EXPECT_EQ(MessageOf([&] { TYAML::LoadFromString(u"a: 1\na: 2", strict); }),
-            u"EYAMLParseException: duplicated mapping key : \"a\" at line 2, column 1");
+  for (const StringView pairs :
+       {u"\n  <<: *a\n  x: 2", u"{<<: *a, x: 2}", u"\n  <<: *a\n  ? x\n  : 2"}) {
+    const auto document = TYAML::LoadFromString(u"a: &a {x: 1}\nb: " + String(pairs), strict);
+    EXPECT_EQ(document->AsMapping()->GetObj(u"b")->GetObjectInt(u"x"), 2);
+  }
+  for (const StringView pairs : {u"a: 1\n\na: 2", u"{a: 1,\n\na: 2}", u"? a\n: 1\na: 2"}) {
+    EXPECT_EQ(MessageOf([&] { TYAML::LoadFromString(pairs, strict); }),
+              u"EYAMLParseException: duplicated mapping key : \"a\" at line 3, column 1");
+  }
 }
 
 TEST(YamlParser, SaysWhatIsWrongWhere) {
