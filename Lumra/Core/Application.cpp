@@ -144,10 +144,7 @@ bool TKWApplication::RemoveUndefinedActions(IKWAction& action) const {
 
 bool TKWApplication::SaveProject(const String& name, bool attachToNewProject) {
   if (FSaving.exchange(true)) return false;
-  const struct TReset {
-    ~TReset() { Flag = false; }
-    std::atomic<bool>& Flag;
-  } reset{FSaving};
+  const TAtExit reset([this] { FSaving = false; });
 
   const String fileName = WholePath(name);
   if (attachToNewProject) CheckLogCanMove(fileName);  // else it has overwritten another for nothing
