@@ -78,7 +78,10 @@ static bool IsTimestampPattern(StringView text) {
       !IsBetween(time.substr(3, 2), 0, 59)) {
     return false;
   }
-  return time.size() == 5 || (Fits(time.substr(5), u":00") && IsBetween(time.substr(6, 2), 0, 59));
+  if (time.size() == 5) return true;
+  // A text may well go on behind a time, as the line of a log does.
+  return Fits(time.substr(5), u":00") && IsBetween(time.substr(6, 2), 0, 59) &&
+         time.find_first_not_of(u"0123456789.,+-: ", 8) == time.npos;
 }
 
 static TYAMLValueType DetectJSONType(StringView text) {

@@ -44,7 +44,9 @@ TEST(YamlValue, KnowsTheKindsOfPlainText) {
   using enum TYAMLValueType;
   static constexpr std::pair<TYAMLValueType, StringView> Kinds[] = {
       {vtBoolean, u"[True, yes, YES, NO, nO, on, OFF]"},
-      {vtString, u"[TRUE, No, NULL, +.nan, 1., .5, 2024-13-01, 2024-01-15T25:00, 0099-01-01]"},
+      {vtString,
+       u"[TRUE, No, NULL, +.nan, 1., .5, 2024-13-01, 2024-01-15T25:00, 0099-01-01, "
+       u"2024-01-15 10:30:00 started]"},
       {vtNull, u"[~, Null, null]"},
       {vtInteger, u"[0x1F, 0xZZ, 1_000, -5]"},
       {vtFloat, u"[.inf, -.Inf, .NaN, 1.5e3, -2.0]"},
