@@ -149,9 +149,11 @@ MonoArray* CheckResult(MonoObject* result) {
   throw ECLRException(textAt(0), textAt(1), textAt(2));
 }
 
+/// For scripts and variables it is what it shows of itself.
 class TManagedObject : public TWeakReferencedObject,
                        public virtual IManagedObject,
-                       public virtual IManagedHandle {
+                       public virtual IManagedHandle,
+                       public virtual IDispatch {
  public:
   TManagedObject(const Ref<TManagedDomain>& domain, uint32_t handle)
       : FDomain(domain), FHandle(handle) {}
@@ -160,6 +162,11 @@ class TManagedObject : public TWeakReferencedObject,
   bool Implements(StringView interfaceName) override;
   Variant Call(StringView interfaceName, StringView member, std::span<Variant> arguments) override;
   uint32_t GetHandle(const IManagedDomain& domain) const override;
+  int GetIDOfName(StringView) override { return UnknownMember; }
+  bool IsMethod(int) override { return false; }
+  Variant Invoke(int, TInvokeKind, std::span<Variant>) override {
+    return Call({}, u"ToString", {});
+  }
 
  private:
   const Ref<TManagedDomain> FDomain;

@@ -22,7 +22,7 @@ MonoArray* ToManaged(std::span<const Variant> values, const IManagedDomain& doma
 MonoString* ToManagedText(StringView text);
 
 /// Makes an object of the program from the handle of a managed one.
-using TFindManaged = std::function<Ref<IInterface>(uint32_t handle)>;
+using TFindManaged = std::function<Ref<IDispatch>(uint32_t handle)>;
 Variant FromManaged(MonoObject* value, const TFindManaged& find);
 std::vector<Variant> FromManaged(MonoArray* values, const TFindManaged& find);
 String FromManaged(MonoString* text);

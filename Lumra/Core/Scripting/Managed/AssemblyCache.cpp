@@ -147,8 +147,8 @@ void TKWAssemblyCache::AddUnloadNotify(const Ref<IAppDomainUnloadNotify>& listen
 }
 
 void TKWAssemblyCache::RemoveUnloadNotify(const IAppDomainUnloadNotify& listener) {
-  std::vector<Ref<IAppDomainUnloadNotify>>
-      living;  // they may end with this, but not under the lock
+  // They may end with this, but not under the lock.
+  std::vector<Ref<IAppDomainUnloadNotify>> living;
   const std::lock_guard lock(FLock);
   std::erase_if(FListeners, [&](const auto& each) {
     return living.emplace_back(each.Data()).Get() == &listener;

@@ -89,7 +89,9 @@ TEST_F(AssemblyCache, RunsActions) {
   std::vector<Variant> arguments = {Variant(std::vector<Variant>{u"a", u"b"}), 5};
   EXPECT_EQ(action->Call({}, u"Join", arguments).AsText(), u"a+b");
   EXPECT_EQ(arguments[1].AsInteger(), 7);
-  EXPECT_TRUE(Call(action, u"IsSelf", {Call(action, u"GetSelf", {})}).AsBoolean());
+  const Variant self = Call(action, u"GetSelf", {});
+  EXPECT_TRUE(Call(action, u"IsSelf", {self}).AsBoolean());
+  EXPECT_EQ(self.AsText(), u"Acme.Actions.Copy");
 }
 
 TEST_F(AssemblyCache, TellsWhatIsWrong) {
