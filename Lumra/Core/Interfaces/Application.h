@@ -43,7 +43,7 @@ struct TLogExport {
   std::vector<String> OtherXMLParameters = {};
 };
 
-/// A log cannot be made a page.
+/// A log cannot be exported.
 struct ExportIOException : Exception {
   using Exception::Exception;
 };
