@@ -86,8 +86,8 @@ class TLogWriter {
         FIncludeChildren(includeChildren) {}
   virtual ~TLogWriter() = default;
 
-  virtual void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, bool result,
-                           StringView title, StringView projectFileName) = 0;
+  virtual void WriteHeader(const IKWBuildHistoryItem& build, bool result, StringView title,
+                           StringView projectFileName) = 0;
   virtual void WriteFooter(const IKWBuildHistoryItem& build) = 0;
   void WriteRow(int64_t logID) { WriteRows("LogID = ?1 AND LogID > ?2", logID, false, 0); }
   void WriteRowsBelow(int64_t logID, bool areQuiet, int indent = 0) {
@@ -224,7 +224,7 @@ class TTextWriter : public TLogWriter {
  public:
   using TLogWriter::TLogWriter;
 
-  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime, bool, StringView,
+  void WriteHeader(const IKWBuildHistoryItem& build, bool, StringView,
                    StringView projectFileName) override {
     FFile->WriteLine(Format(u"Kestrelworks Project : %s", projectFileName));
     FFile->WriteLine(u"Start Time : " + FormatDateTime(u"ddddd t", build.GetStartTime()));
@@ -337,7 +337,7 @@ class TXMLWriter : public TLogWriter {
  public:
   using TLogWriter::TLogWriter;
 
-  void WriteHeader(const IKWBuildHistoryItem& build, TDateTime end, bool result, StringView title,
+  void WriteHeader(const IKWBuildHistoryItem& build, bool result, StringView title,
                    StringView projectFileName) override {
     const TDateTime start = build.GetStartTime(), elapsed = build.GetRunTime();
     const TSpan span(elapsed);
@@ -345,7 +345,7 @@ class TXMLWriter : public TLogWriter {
     FFile->Write(u"<kw6log ");
     Add(u"computerName", TWindowsUtils::MachineName());
     Add(u"ipAddress", TSystemUtils::GetIPAddress());
-    AddTimes(start, end, true, true, true);
+    AddTimes(start, {start.Value + elapsed.Value}, true, true, true);
     Add(u"elapsedtime", Format(u"%.2dh%.2dm%.2ds", span.Hours, span.Minutes, span.Rest));
     Add(u"result", result);
     Add(u"filename", projectFileName);
@@ -461,10 +461,7 @@ String TKWBuildHistoryItem::ExportBuildLog(const TLogExport& settings, const TLo
   const bool result = !isMissing && (hasEnded ? FResult : !hasFailed());
 
   const bool hasRoot = settings.Options.Contains(eoIncludeXMLRoot);
-  if (hasRoot) {
-    writer->WriteHeader(*this, hasEnded ? FEndTime : TBuildClock::Now(), result, title,
-                        projectFileName);
-  }
+  if (hasRoot) writer->WriteHeader(*this, result, title, projectFileName);
   if (FDeleted) {
     // Only the history knows of it.
   } else if (isMissing) {
