@@ -88,8 +88,9 @@ String TKWApplication::FindNewLogName(const String& projectFileName) const {
   if (TFileInfo::IsFileSameExceptExt(projectFileName, GetProjectFileName()) && !isTemporary)
     return {};
   const String fileName = SanitiseLogFileName(ChangeFileExt(projectFileName, u".kwl8"));
-  // Two projects may share their log.
-  return fileName == FLogFile->GetFileName() ? String() : fileName;
+  // Two projects may share their log, and a project may have several paths.
+  const String current = FLogFile->GetFileName();
+  return fileName == current || IsSameFile(fileName, current) ? String() : fileName;
 }
 
 void TKWApplication::CheckLogCanMove(const String& projectFileName) const {

@@ -342,6 +342,9 @@ TEST_F(ApplicationLog, FollowsItsProject) {
   EXPECT_EQ(GetLogCount(), 1);
   Instance->SaveProject(GetPath(u"my&app.kwp8"), true);  // has the same log
   EXPECT_EQ(GetLogCount(), 1);
+  std::filesystem::create_directory_symlink(".", RealPath(GetPath(u"link")));
+  Instance->SaveProject(GetPath(u"link/my&app.kwp8"), true);  // so has this
+  EXPECT_EQ(GetLogCount(), 1);
 
   // A project of the same name in another format keeps its builds.
   Load(Write(u"old.kwp8", Fails));

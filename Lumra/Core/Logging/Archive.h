@@ -54,6 +54,7 @@ class TKWLogArchive : public TWeakReferencedObject, public virtual IKWLogArchive
   void ReplaceLostLog(bool keepsBuilds);
   String PutBackLostLog();
   void CheckNotRunning() const;
+  void CopyLog(const String& fileName);
   void BeginNewLog(String& report);
   void FinishBuild();
 

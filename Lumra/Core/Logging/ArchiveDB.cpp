@@ -205,7 +205,7 @@ void TKWLogArchiveDBImpl::PackLogfile(const TDBProgressCallback& progress) {
 
 void TKWLogArchiveDBImpl::CopyTo(const String& fileName) {
   const auto lock = FDatabase->Lock();
-  Commit();
+  if (FChanges) Commit();
   FDatabase->CopyTo(fileName);
 }
 

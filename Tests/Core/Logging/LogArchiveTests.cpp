@@ -545,6 +545,7 @@ TEST_F(LogArchive, GoesOnWithACopy) {
   EXPECT_FALSE(FileExists(PathOf(u"b.txt")));
   Log->SaveAs(PathOf(u"b (1).kwl8"), true);
   EXPECT_EQ(Log->GetLogCount(), 1);
+  std::filesystem::remove(ToUtf8(PathOf(u"b _1_.kwl8")));  // as "git clean" does
   Log->SaveAs(PathOf(u"b.kwl8"), true);
   RunBuild(u"second");
   EXPECT_EQ(Log->GetLogCount(), 2);
@@ -559,6 +560,12 @@ TEST_F(LogArchive, GoesOnWithACopy) {
   EXPECT_EQ(other->GetLogCount(), 1);
   Log->SaveAs(PathOf(u"b.kwl8"), true);
   EXPECT_FALSE(Log->GetIsOpen());
+  Log->SaveAs(PathOf(u"c.kwl8"), true);
+  EXPECT_EQ(Log->GetLogCount(), 2);
+  Log->Open(PathOf(u"c.kwl8"), true);
+  Log->SaveAs(PathOf(u"d.kwl8"), true);
+  RunBuild();
+  EXPECT_EQ(Log->GetLogCount(), 3);
 }
 
 TEST_F(LogArchive, StaysWhereOthersRemoveIt) {
