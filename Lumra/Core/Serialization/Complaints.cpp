@@ -82,11 +82,15 @@ void TReadingMark::Finish() {
 void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child) {
   const auto count = [] { return Current ? Current->FComplaints.size() : 0; };
   const size_t before = count();
+  std::vector<TWeakReference<ISerializable>> held;
+  const bool isCollection =
+      Supports<ITargetCollection>(child) || Supports<IVariableNameSpace>(child);
+  if (isCollection) {
+    child->GetChildren([&](const Ref<ISerializable>& each) { held.emplace_back(each); });
+  }
   parent.AddChildObject(child);
   const TClassInfo &info = child->GetClassInfo(), &place = parent.GetClassInfo();
   const bool isSkipped = &place == &ClassInfoOf<TSerializableObject>();
-  const bool isCollection =  // which hands over what it holds
-      Supports<ITargetCollection>(child) || Supports<IVariableNameSpace>(child);
   if (isSkipped || count() > before) return;
   const TWeakReference<ISerializable> kept{Ref<ISerializable>(child)};
   child = nullptr;
@@ -96,7 +100,9 @@ void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child) 
     }
     return;
   }
-  if (isCollection) return;
+  // A collection may have handed over what it held.
+  const auto isKept = [](const auto& each) { return bool(each.Data()); };
+  if (isCollection && std::ranges::all_of(held, isKept)) return;
   Complain(Format(u"No place in %s for : %s", place.SerializeName, info.SerializeName));
 }
 

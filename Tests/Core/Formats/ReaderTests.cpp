@@ -278,6 +278,13 @@ begin
         variable
         begin
         end
+        variables
+        begin
+          variable
+          begin
+            name = Lost
+          end
+        end
       end
     end
     rootaction
@@ -290,6 +297,7 @@ end)");
             (std::vector<String>{u"Line 3: No place in project for : action.test",
                                  u"Line 8: An action is not in the root action",
                                  u"Line 16, \"Deploy\": No place in action.test for : variable",
+                                 u"Line 19, \"Deploy\": No place in action.test for : variables",
                                  u"Line 11: Another one below takes its place : rootaction"}));
   ComplaintsProc() = nullptr;
 }
