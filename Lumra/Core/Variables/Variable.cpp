@@ -247,9 +247,14 @@ Variant TCustomVariable::ExpandDefault(IVariableAntiRecursion& guard, bool raise
   const TAtExit restore([outer = Expanded] { Expanded = outer; });
   Expanded = GetIsMacro() ? nullptr : this;
   if (!expander && !(nameSpace && language.Expand)) return text;
-  const String expanded = expander ? expander(false, nameSpace.Get(), guard, text, raiseExceptions)
-                                   : language.Expand(false, nameSpace->GetProject(), *nameSpace,
-                                                     text, guard, raiseExceptions);
+  String expanded = text;
+  try {
+    expanded = expander ? expander(false, nameSpace.Get(), guard, text, raiseExceptions)
+                        : language.Expand(false, nameSpace->GetProject(), *nameSpace, text, guard,
+                                          raiseExceptions);
+  } catch (const Exception&) {
+    if (GetIsMacro() || NamesVariable(text) || text.find(u"$(") != text.npos) throw;
+  }
   return GetVariableType() == btVariant ? CreateDefaultValue(expanded) : expanded;
 }
 

@@ -258,9 +258,11 @@ TEST_F(Namespace, TellsItsChannelOfChanges) {
   wrong->SetAsString(u"right");
   EXPECT_EQ(wrong->GetAsString(), u"right");
 
-  for (const StringView text : {u"100% done", u"50%", u"%Y%m%d", u"%Y-%m-%d"}) {
-    wrong->SetDefaultValue(String(text));
-    Local->ResetVariables(*New<TVariableAntiRecursion>(), false, true, {}, {});
+  for (const String text : {u"100% done", u"50%", u"%Y%m%d", u"%Y-%m-%d"}) {
+    wrong->SetDefaultValue(text);
+    changes();
+    Reset(*Local, true);
+    EXPECT_THAT(changes(), ElementsAre(u"M=<1>!", u"Wrong=" + text + u"!"));
     EXPECT_EQ(wrong->GetAsString(), text) << "has signs that are meant as such";
   }
 }
