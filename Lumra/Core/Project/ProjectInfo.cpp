@@ -113,12 +113,10 @@ void TKWProjectInfo::ChangeCipher(TCryptoAlgorithm from, TCryptoAlgorithm to,
   }
 }
 
-/// Without the format that the variable has for texts, which would be applied again each time.
 static String GetPersistentText(IVariable& variable) {
-  const Variant value = variable.GetAsVariant();
-  return value.GetType() == varDate && variable.GetVariableType() == TVariableType::btDateTime
-             ? NumberToText(value.AsDouble())
-             : value.AsText();
+  return variable.GetVariableType() == TVariableType::btDateTime
+             ? NumberToText(variable.GetAsVariant().AsDouble())
+             : GetUnformattedText(variable);
 }
 
 /// Of what actions and property sets keep, whatever that of the project.

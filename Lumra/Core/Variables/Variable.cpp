@@ -40,8 +40,9 @@ Variant ReadValueFor(const IVariable& variable, const String& text) {
 }
 
 String GetUnformattedText(IVariable& variable) {
-  return variable.GetFormatString().empty() ? variable.GetAsString()
-                                            : variable.GetAsVariant().AsText();
+  const bool isFormatted =
+      variable.GetVariableType() != btVariant && !variable.GetFormatString().empty();
+  return isFormatted ? variable.GetAsVariant().AsText() : variable.GetAsString();
 }
 
 void SetFromText(IVariable& variable, const String& text) {
@@ -372,7 +373,7 @@ bool TCustomVariable::CanConvertToString() const {
   Variant value;
   {
     const std::lock_guard lock(Lock());
-    if (FData.Type != btVariant) return true;
+    if (FData.Type != btVariant || FData.Value.GetType() & varArray) return true;
     value = FData.Value;
   }
   return TVariantUtils::VarCanConvertToString(value);

@@ -106,10 +106,14 @@ TEST_F(ProjectInfo, KeepsVariablesWithoutTheirFormat) {
   }
   variables->AddVariable(
       {.Name = u"Macro", .DefaultValue = u"%None%", .IsMacro = true, .IsPersistent = true});
+  variables->AddVariable({.Name = u"List", .IsPersistent = true})
+      ->SetAsVariant(Variant(std::vector<Variant>{u"a", u"b"}));
   info->SavePersistentVariables(TCryptoAlgorithm::AES256, *variables);
   const auto loaded = SaveAndLoad(*info);
   const std::string file = TFileStream(PathOf(u".kwpInf"), TFileMode::Read).ReadToEnd();
   EXPECT_EQ(file.find("s3cret"), file.npos);
+
+  EXPECT_EQ(loaded->GetPersistentVariableValue(u"List"), u"a,b");
 
   for (const auto& [definition, value] : cases) {
     variables->GetVariable(definition.Name)->SetAsVariant(u"0");
