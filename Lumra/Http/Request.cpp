@@ -239,7 +239,8 @@ String TRequest::GetCharSet() const {
     case 20127:
       return u"us-ascii";
     default:
-      return u"windows-" + NumberToText(codePage);
+      if (codePage >= 1250 && codePage <= 1258) return u"windows-" + NumberToText(codePage);
+      return LowerCase(FromUtf8(FEncoding->GetName()));
   }
 }
 

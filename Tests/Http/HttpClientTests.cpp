@@ -73,6 +73,19 @@ TEST(Http, SendsWhatTheRequestSays) {
   }
 }
 
+TEST(Http, NamesTheCharacterSetOfAText) {
+  const auto client = THttpClientFactory::CreateClient(u"http://host");
+  static constexpr std::pair<int, StringView> Names[] = {{65001, u"utf-8"},
+                                                         {1200, u"utf-16le"},
+                                                         {1252, u"windows-1252"},
+                                                         {28591, u"iso-8859-1"},
+                                                         {850, u"cp850"}};
+  for (const auto& [codePage, name] : Names) {
+    const auto request = client->CreateRequest()->WithBody(u"a", TEncoding(codePage));
+    EXPECT_EQ(request->GetCharSet(), name);
+  }
+}
+
 TEST(Http, SendsARequestAgainWithAnotherMethod) {
   TTestServer server(Ok);
   const auto client = THttpClientFactory::CreateClient(server.GetUrl());
