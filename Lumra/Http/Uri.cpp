@@ -129,7 +129,7 @@ static StringView ReadScheme(StringView text) {
 
 static void ReadAuthority(StringView authority, TUri& uri) {
   if (authority.empty()) return;
-  if (const size_t end = authority.find(u'@'); end != authority.npos) {
+  if (const size_t end = authority.rfind(u'@'); end != authority.npos) {
     const StringView user = authority.substr(0, end);
     const std::vector<String> pieces = Split(user, u":");
     uri.Username = pieces.size() == 2 ? pieces[0] : String(user);

@@ -17,6 +17,7 @@ TEST(Uri, TellsItsParts) {
       {u"http://h#f", u"http||||h|80|||f"},
       {u"http://h/a?q=what?&b=c?d", u"http||||h|80|a|q=what?&b=c?d|"},
       {u"ftp://me:secret@h:21/x", u"ftp|me|secret||h|21|x||"},
+      {u"http://me:se@cret@h/x", u"http|me|se@cret||h|80|x||"},
       {u"http://a:b:c@[::1]:81/", u"http|a:b:c|||[::1]|81|||"},
       {u"http:///x", u"http|||||80|x||"},
       {u"mailto:a@b?x=1", u"mailto|||||-1|a@b?x=1||"},
