@@ -218,6 +218,9 @@ static unsigned FailAtProxy(TExchange& exchange) {
 
 unsigned TTransport::Run(TExchange& exchange) {
   const TNoBrokenPipe noBrokenPipe;  // a server may go at any time
+  // In the locale of the thread, libcurl reads the names of hosts.
+  static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  uselocale(letters);
   try {
     for (int redirects = 0;;) {
       if (const unsigned error = Send(exchange); error != heNone) return error;

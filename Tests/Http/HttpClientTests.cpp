@@ -73,6 +73,15 @@ TEST(Http, SendsWhatTheRequestSays) {
   }
 }
 
+TEST(Http, FindsHostsWithAnyLetters) {
+  TTestServer server(Ok);
+  const String port = server.GetUrl().substr(server.GetUrl().rfind(u':'));
+  const auto client = THttpClientFactory::CreateClient(u"http://b\u00FCcher.localhost" + port);
+  client->Get(client->CreateRequest());
+  EXPECT_EQ(Extract(server.GetRequests()[0], {"Host"}),
+            "GET / HTTP/1.1|Host: xn--bcher-kva.localhost" + ToUtf8(port));
+}
+
 TEST(Http, NamesTheCharacterSetOfAText) {
   const auto client = THttpClientFactory::CreateClient(u"http://host");
   static constexpr std::pair<int, StringView> Names[] = {{65001, u"utf-8"},
