@@ -254,10 +254,12 @@ static bool IsMember(const IYAMLValue& value, IYAMLValue& list) {
                      [&](const auto& item) { return IsEqual(value, *item); });
 }
 
+// No pattern finds nothing, as with "contains".
 static bool HasMatch(const IYAMLValue& value, const IYAMLValue& pattern) {
   // The search refuses unpaired surrogates.
   const String text = FromUtf8(ToUtf8(value.AsString()));
-  return TCompiledPattern::Get(FromUtf8(ToUtf8(pattern.AsString())), {})->IsMatch(text, 0);
+  const String sought = FromUtf8(ToUtf8(pattern.AsString()));
+  return !sought.empty() && TCompiledPattern::Get(sought, {})->IsMatch(text, 0);
 }
 
 bool TFilterExpression::Compare(TOperator op, IYAMLValue& left, IYAMLValue& right) {

@@ -57,6 +57,7 @@ TEST(YamlPath, Filters) {
        {u"$[?(@.name == bar || @.id == 2 && @.on)].id", u"[1]"},
        {u"$[?((@.name == bar || @.id == 2) && !(@.on))].id", u"[2]"},
        {u"$[?(@.name =~ '^t[0-9]')].id", u"[-3]"},
+       {u"$[?(@.name =~ @.none)].id", u"[]"},
        {u"$[?(@.name contains a)].id", u"[1]"},
        {u"$[?(@.when >= 1.5)].id", u"[-3]"},
        {u"$[?('y' in @.tags)].id", u"[1]"},
