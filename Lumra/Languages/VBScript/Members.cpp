@@ -227,7 +227,7 @@ void TMachine::Dimension(const TInstruction& instruction) {
     return;
   }
   const bool isArray = variable.Type == TType::Array;
-  if (isArray && variable.Array->IsFixed && variable.Array->Count == 1) Fail(ArrayIsFixed);
+  if (isArray && variable.IsFixed) Fail(ArrayIsFixed);
   const bool isKept =
       instruction.Op == TOp::ReDimPreserve && isArray && !variable.Array->Sizes.empty();
   for (int& bound : bounds) ++bound;
@@ -241,12 +241,8 @@ void TMachine::Dimension(const TInstruction& instruction) {
 void TMachine::Erase(const TInstruction& instruction) {
   TValue& variable = VariableOf(instruction.A);
   if (variable.Type != TType::Array) Fail(TypeMismatch, NameOf(instruction.A));
-  auto emptied = std::make_unique<TArray>();
-  if (variable.Array->IsFixed) {
-    emptied = std::make_unique<TArray>(variable.Array->Sizes);
-    emptied->IsFixed = true;
-  }
-  variable = TValue(std::move(emptied));
+  ReplaceArray(variable, variable.IsFixed ? std::make_unique<TArray>(variable.Array->Sizes)
+                                          : std::make_unique<TArray>());
 }
 
 void TMachine::MakeObject(const TInstruction& instruction) {

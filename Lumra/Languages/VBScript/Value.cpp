@@ -100,14 +100,22 @@ TValue MakeArray(const std::vector<int>& bounds) {
   if (bounds.empty()) return TValue(std::make_unique<TArray>());
   std::vector<int> sizes;
   for (const int bound : bounds) sizes.push_back(bound + 1);
-  auto array = std::make_unique<TArray>(sizes);
-  array->IsFixed = true;
-  return TValue(std::move(array));
+  TValue array(std::make_unique<TArray>(sizes));
+  array.IsFixed = true;
+  return array;
 }
 
-TArray& OwnArray(TValue& value) {
-  if (value.Array->Count > 1) value = TValue(std::make_unique<TArray>(*value.Array));
-  return *value.Array;
+void ReplaceArray(TValue& variable, std::unique_ptr<TArray> array) {
+  const int isFixed = variable.IsFixed;
+  variable = TValue(std::move(array));
+  variable.IsFixed = isFixed;
+}
+
+TArray& OwnArray(TValue& variable) {
+  if (variable.Array->Count > 1) {
+    ReplaceArray(variable, std::make_unique<TArray>(*variable.Array));
+  }
+  return *variable.Array;
 }
 
 TValue* TArray::Find(std::span<const int> indexes) {

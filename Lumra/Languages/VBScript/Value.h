@@ -99,7 +99,10 @@ class TValue {
   const TValue& Resolve() const { return Type == TType::Reference ? *Target : *this; }
 
   TType Type = TType::Empty;
-  int MemberID = 0;
+  union {
+    int MemberID = 0;
+    int IsFixed;  // of an array: whether this variable was declared with its size
+  };
   union {
     int64_t Whole = 0;
     double Number;
@@ -115,7 +118,9 @@ class TValue {
     Type = other.Type;
     MemberID = other.MemberID;
     Whole = other.Whole;
-    if (IsCounted()) AddRef();
+    if (!IsCounted()) return;
+    IsFixed = false;
+    AddRef();
   }
   void AddRef() const noexcept;
   void Release() noexcept { ReleaseOf(Type, Whole); }
@@ -149,15 +154,16 @@ struct TArray {
   bool HasOneDimension() const { return Sizes.size() == 1; }
 
   int Count = 1;
-  bool IsFixed = false;
   std::vector<int> Sizes;        // none: not dimensioned yet
   std::vector<TValue> Elements;  // the first index counts fastest
 };
 
 /// What Dim makes: it keeps its size, unless it has none yet.
 TValue MakeArray(const std::vector<int>& bounds);
+/// In place of the one that the variable has.
+void ReplaceArray(TValue& variable, std::unique_ptr<TArray> array);
 /// The array of a variable, which others do not hold from now on.
-TArray& OwnArray(TValue& value);
+TArray& OwnArray(TValue& variable);
 
 constexpr size_t LongestText = 1 << 28, MostElements = 1 << 24;
 

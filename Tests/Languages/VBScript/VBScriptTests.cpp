@@ -238,6 +238,9 @@ TEST_F(VBScript, RunsStatements) {
       {u"Dim a(2), b(): a(1) = 5: ReDim b(1): b(1) = a: ReDim Preserve b(3): c = b: b(0) = 1: Echo "
        u"b, c, UBound(b)",
        u"[1, [Empty, 5, Empty], Empty, Empty] [Empty, [Empty, 5, Empty], Empty, Empty] 3 "},
+      {u"Dim a(1): b = a: a(0) = 1: ReDim Preserve b(2): c = Sized: ReDim Preserve c(1): Erase a: "
+       u"Echo a, b, c\nEnd Sub\nFunction Sized: Dim a(0): Sized = a: End Function\nSub Rest",
+       u"[Empty, Empty] [Empty, Empty, Empty] [Empty, Empty] "},
       {u"Dim m(1, 2): m(1, 2) = 7: Echo m, UBound(m, 2): Erase m: Echo m(1, 2)",
        u"[[Empty, Empty, Empty], [Empty, Empty, 7]] 2 Empty "},
       {u"a = Array(1, Array(2, 3)): b = a: a(1)(0) = 9: Echo a, b", u"[1, [9, 3]] [1, [2, 3]] "},
