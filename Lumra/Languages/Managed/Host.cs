@@ -185,6 +185,7 @@ static class Values {
     if (value is float) return double.Parse(((float)value).ToString("R"));  // 0.1 stays that
     if (value is decimal || value is ulong) return Convert.ToDouble(value);
     if (value is Enum || value.GetType().IsPrimitive) return Convert.ToInt64(value);
+    if (value is ValueType) return Convert.ToString(value, CultureInfo.InvariantCulture);
     var list = value as Array;
     if (list != null) return list.Cast<object>().Select(ToProgram).ToArray();
     return Domain.Current.Keep(value);

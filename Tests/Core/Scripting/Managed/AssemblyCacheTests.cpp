@@ -153,7 +153,8 @@ TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
 TEST_F(AssemblyCache, LetsGoOfObjectsThatManagedCodeHasNotUsed) {
   const int count = FTarget->GetRefCount();
   Call(NewObject(), u"Give", {FContext});
-  EXPECT_EQ(FTarget->FValue.AsText(), u"0.1");
+  EXPECT_EQ(FTarget->FValue.AsArray()[0].AsText(), u"0.1");
+  EXPECT_EQ(FTarget->FValue.AsArray()[1].AsText(), u"1.00:00:00");
   EXPECT_THROW(Call(NewObject(), u"Nothing", {FContext}), ECLRException);
   CoreAssemblyCache()->UnloadDomain();
   EXPECT_EQ(FTarget->GetRefCount(), count);

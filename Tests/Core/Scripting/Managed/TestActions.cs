@@ -33,7 +33,7 @@ public class Copy : ICustomAction {
   }
   public void Give(dynamic target) {
     target.Value = new[] {target};
-    target.Value = 0.1f;
+    target.Value = new object[] {0.1f, TimeSpan.FromDays(1)};
   }
   public string Join(string[] texts, ref int count) {
     count += texts.Length;
