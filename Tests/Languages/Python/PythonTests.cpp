@@ -93,12 +93,13 @@ TEST_F(PythonEngine, LeavesNothingToTheNextScript) {
   EXPECT_EQ(FAction->Log, TLog{u"Information: gone"});
 }
 
-TEST_F(PythonEngine, LosesNoNumber) {
+TEST_F(PythonEngine, LosesNoValue) {
   const std::pair<StringView, StringView> cases[] = {
       {u"decimal.Decimal('0.00')", u"0.00"},
       {u"datetime.timedelta(0)", u"0:00:00"},
       {u"2 ** 63 + 1", u"9223372036854775809"},
       {u"{}", u""},
+      {u"'J\u00FCrg'.encode()", u"J\u00FCrg"},
   };
   for (const auto& [value, text] : cases) {
     EXPECT_TRUE(Execute(u"import datetime, decimal\nKWVariables.X = " + String(value)));
