@@ -98,6 +98,7 @@ void TKWLogArchive::SaveAs(const String& name, bool overwrite) {
 void TKWLogArchive::CopyLog(const String& fileName) {
   const auto lock = LockLog(fileName);  // another host may have its log there
   const String copy = fileName + u".new";
+  const TAtExit clean([&] { unlink(RealPath(copy).c_str()); });
   std::filesystem::remove(RealPath(copy));
   TFileStream file(copy, TFileMode::CreateNew);
   FDatabase->CopyTo(copy);

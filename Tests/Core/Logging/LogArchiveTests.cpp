@@ -545,6 +545,11 @@ TEST_F(LogArchive, GoesOnWithACopy) {
   EXPECT_FALSE(FileExists(PathOf(u"b.txt")));
   Log->SaveAs(PathOf(u"b (1).kwl8"), true);
   EXPECT_EQ(Log->GetLogCount(), 1);
+  {
+    const TFullDisk disk(100);
+    EXPECT_NE(MessageOf([&] { Log->SaveAs(PathOf(u"b.kwl8"), true); }), u"");
+    EXPECT_FALSE(FileExists(PathOf(u"b.kwl8.new")));
+  }
   std::filesystem::remove(ToUtf8(PathOf(u"b _1_.kwl8")));  // as "git clean" does
   Log->SaveAs(PathOf(u"b.kwl8"), true);
   RunBuild(u"second");
