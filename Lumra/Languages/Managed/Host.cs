@@ -1,7 +1,7 @@
 // The managed side of the bridge between the program and managed code. What crosses it is null, a
 // bool, int, long, double, string, array of objects, date (an array of one double, in days since 30
-// December 1899), or a handle: a ulong of an object of the program, a uint of a managed one. An array
-// of strings is an error.
+// December 1899), or a handle: a ulong of an object of the program, a uint of a managed one. A handle
+// keeps its object until the other side, which gets it, lets go of it. An array of strings is an error.
 using System;
 using System.Collections.Generic;
 using System.Dynamic;
@@ -29,6 +29,8 @@ static class Program {
   public static extern object[] Invoke(ulong owner, ulong target, string member, int use,
                                        object[] arguments);
   [MethodImpl(MethodImplOptions.InternalCall)]
+  public static extern void AddRef(ulong target);
+  [MethodImpl(MethodImplOptions.InternalCall)]
   public static extern void Release(ulong target);
   // The same for all handles of an object.
   [MethodImpl(MethodImplOptions.InternalCall)]
@@ -55,6 +57,12 @@ sealed class Reference {
     Identity = Program.Identify(target);
   }
   ~Reference() { Program.Release(Target); }
+
+  public ulong ToProgram() {
+    Program.AddRef(Target);
+    GC.KeepAlive(this);
+    return Target;
+  }
 
   public object Invoke(string member, Use use, object[] arguments) {
     var result = Program.Invoke(Domain.Current.Owner, Target, member, (int)use,
@@ -159,9 +167,10 @@ sealed class DynamicProxy : DynamicObject {
 }
 
 static class Values {
-  // Each handle of the program comes with a count, whoever uses it.
+  // All handles, whoever uses what they stand for.
   public static object[] Receive(object[] values) {
     return values.Select(value => value is ulong      ? new Reference((ulong)value)
+                                  : value is uint     ? Domain.Current.Take((uint)value)
                                   : value is object[] ? Receive((object[])value)
                                                       : value).ToArray();
   }
@@ -179,7 +188,7 @@ static class Values {
       return value;
     }
     var reference = FindReference(value);
-    if (reference != null) return reference.Target;
+    if (reference != null) return reference.ToProgram();
     if (value is DateTime) return new[] {((DateTime)value).ToOADate()};
     if (value is char) return value.ToString();
     if (value is float) return double.Parse(((float)value).ToString("R"));  // 0.1 stays that
@@ -199,7 +208,6 @@ static class Values {
       if (type.IsInterface) return new InterfaceProxy(type, reference).GetTransparentProxy();
       return new DynamicProxy(reference);
     }
-    if (value is uint) return Domain.Current.Find((uint)value);
     if (value is double[]) value = DateTime.FromOADate(((double[])value)[0]);
     var list = value as object[];
     if (list != null) {
@@ -354,9 +362,10 @@ public sealed class Domain : MarshalByRefObject {
     });
   }
 
-  public void Release(uint handle) {
-    lock (objects) objects.Remove(handle);
-  }
+  // A further handle of the same object.
+  public uint Share(uint handle) { return Keep(Find(handle)); }
+
+  public void Release(uint handle) { Take(handle); }
 
   // From this domain.
 
@@ -369,6 +378,14 @@ public sealed class Domain : MarshalByRefObject {
 
   internal object Find(uint handle) {
     lock (objects) return objects[handle];
+  }
+
+  internal object Take(uint handle) {
+    lock (objects) {
+      var taken = objects[handle];
+      objects.Remove(handle);
+      return taken;
+    }
   }
 
   public override object InitializeLifetimeService() { return null; }  // until it is unloaded

@@ -161,7 +161,7 @@ class TManagedObject : public TWeakReferencedObject,
 
   bool Implements(StringView interfaceName) override;
   Variant Call(StringView interfaceName, StringView member, std::span<Variant> arguments) override;
-  uint32_t GetHandle(const IManagedDomain& domain) const override;
+  uint32_t NewHandle(const IManagedDomain& domain) override;
   int GetIDOfName(StringView) override { return UnknownMember; }
   bool IsMethod(int) override { return false; }
   Variant Invoke(int, TInvokeKind, std::span<Variant>) override {
@@ -309,6 +309,8 @@ void RefuseExit(int) {
       mono_get_exception_invalid_operation("Environment.Exit would end the build"));
 }
 
+void AddRefProgram(IDispatch* target) { target->AddRef(); }
+
 void ReleaseProgram(IDispatch* target) {
   ++TUnusedDomains::Depth;
   target->Release();
@@ -359,6 +361,8 @@ void StartRuntime() {
   RootDomain = mono_jit_init_version("Lumra", "v4.0.30319");
   mono_add_internal_call("Lumra.ManagedScriptHost.Program::Invoke",
                          reinterpret_cast<void*>(InvokeProgram));
+  mono_add_internal_call("Lumra.ManagedScriptHost.Program::AddRef",
+                         reinterpret_cast<void*>(AddRefProgram));
   mono_add_internal_call("Lumra.ManagedScriptHost.Program::Release",
                          reinterpret_cast<void*>(ReleaseProgram));
   mono_add_internal_call("Lumra.ManagedScriptHost.Program::Identify",
@@ -415,8 +419,9 @@ TManagedObject::~TManagedObject() {
   }
 }
 
-uint32_t TManagedObject::GetHandle(const IManagedDomain& domain) const {
-  return FDomain.Get() == &domain ? FHandle : 0;
+uint32_t TManagedObject::NewHandle(const IManagedDomain& domain) {
+  if (FDomain.Get() != &domain) return 0;
+  return *static_cast<uint32_t*>(mono_object_unbox(FDomain->Invoke("Share", {&FHandle})));
 }
 
 bool TManagedObject::Implements(StringView interfaceName) {

@@ -48,7 +48,7 @@ MonoObject* ToManaged(const Variant& value, const IManagedDomain& domain) {
     case varDispatch:
     case varUnknown: {
       const auto own = Supports<IManagedHandle>(value.AsObject());
-      const uint32_t handle = own ? own->GetHandle(domain) : 0;
+      const uint32_t handle = own ? own->NewHandle(domain) : 0;
       if (handle) return Box(mono_get_uint32_class(), handle);
       const auto object = DispatchFor(value.AsObject());
       if (!object) return nullptr;
@@ -84,7 +84,7 @@ Variant FromManaged(MonoObject* value, const TFindManaged& find) {
   if (type == mono_get_boolean_class()) return Unbox<MonoBoolean>(value) != 0;
   if (type == mono_get_int32_class()) return Unbox<int32_t>(value);
   if (type == mono_get_double_class()) return Unbox<double>(value);
-  if (type == mono_get_uint64_class()) return Ref<IDispatch>(Unbox<IDispatch*>(value));
+  if (type == mono_get_uint64_class()) return Ref<IDispatch>::Adopt(Unbox<IDispatch*>(value));
   if (type == mono_get_uint32_class()) return find(Unbox<uint32_t>(value));
   if (type == mono_get_int64_class()) {
     const int64_t number = Unbox<int64_t>(value);

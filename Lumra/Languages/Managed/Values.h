@@ -11,11 +11,10 @@ namespace Lumra {
 class IManagedHandle : public virtual IInterface {
  public:
   /// By which the domain knows the object; 0 if that belongs to another one.
-  virtual uint32_t GetHandle(const IManagedDomain& domain) const = 0;
+  virtual uint32_t NewHandle(const IManagedDomain& domain) = 0;
 };
 
-/// What crosses the bridge is told in Host.cs. Managed code gets references to the program's
-/// objects, which it releases.
+/// What crosses the bridge is told in Host.cs.
 MonoObject* ToManaged(const Variant& value, const IManagedDomain& domain);
 /// An array of objects.
 MonoArray* ToManaged(std::span<const Variant> values, const IManagedDomain& domain);

@@ -23,6 +23,7 @@ class TTarget : public TWeakReferencedObject {
     info.Method(u"SendLogMessage", &T::Log, u"Text", u"Status");
     info.Method(u"SetLogTitle", &T::Fail, u"Title");
     info.Method(u"Add", &T::Add, u"Number", u"Date");
+    info.Method(u"GiveBack", &T::GiveBack, u"Value");
   }
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTarget>(); }
 
@@ -35,6 +36,7 @@ class TTarget : public TWeakReferencedObject {
   Ref<IInterface> FindProperty(const String& name) { return name == u"Source" ? this : nullptr; }
   void Log(const String& text, int status) { FLog += text + u" " + NumberToText(status) + u"\n"; }
   void Fail(const String& title) { throw EListError(u"No title " + title); }
+  Variant GiveBack(const Variant& value) { return value; }
   Variant Add(int number, TDateTime date) { return TDateTime{date.Value + number}; }
 };
 
@@ -92,6 +94,7 @@ TEST_F(AssemblyCache, RunsActions) {
   const Variant self = Call(action, u"GetSelf", {});
   EXPECT_TRUE(Call(action, u"IsSelf", {self}).AsBoolean());
   EXPECT_EQ(self.AsText(), u"Acme.Actions.Copy");
+  EXPECT_TRUE(Call(action, u"GetsItselfBack", {FContext}).AsBoolean());
 }
 
 TEST_F(AssemblyCache, TellsWhatIsWrong) {
@@ -158,6 +161,19 @@ TEST_F(AssemblyCache, LetsGoOfObjectsThatManagedCodeHasNotUsed) {
   EXPECT_THROW(Call(NewObject(), u"Nothing", {FContext}), ECLRException);
   CoreAssemblyCache()->UnloadDomain();
   EXPECT_EQ(FTarget->GetRefCount(), count);
+}
+
+/// Until the program has it, only managed code keeps what stands for the target.
+TEST_F(AssemblyCache, GivesObjectsWhileTheRuntimeCollectsOthers) {
+  const auto action = NewObject();
+  std::atomic<bool> hasEnded = false;
+  const TThread collector(u"Collector", [&] {
+    while (!hasEnded) Call(action, u"Collect", {});
+  });
+  for (int i = 0; i < 3000; ++i) {
+    EXPECT_TRUE(Call(action, u"GetProperties", {FContext}).AsObject());
+  }
+  hasEnded = true;
 }
 
 TEST_F(AssemblyCache, ServesManyThreads) {

@@ -41,6 +41,12 @@ public class Copy : ICustomAction {
   }
   public Copy GetSelf() { return this; }
   public bool IsSelf(Copy other) { return other == this; }
+  public bool GetsItselfBack(dynamic target) { return target.GiveBack(this) == this; }
+  public object GetProperties(dynamic target) { return target.Properties; }
+  public void Collect() {
+    GC.Collect();
+    GC.WaitForPendingFinalizers();
+  }
   public void Wait(int milliseconds) { Thread.Sleep(milliseconds); }
 }
 
