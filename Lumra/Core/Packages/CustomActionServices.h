@@ -57,6 +57,8 @@ class TKWCustomActionServices {
   /// Reports what is wrong with something in the package, and what nobody understands of it.
   bool IsUsable(const TLoadedPackage& package, const String& name, TMessages problems,
                 const TMessages& unread) const;
+  void RegisterPropertySet(const TLoadedPackage& package,
+                           const Ref<TKWUserPropertySetDef>& set) const;
   bool RegisterAction(const TLoadedPackage& package, const Ref<TKWUserActionDef>& definition) const;
 
   std::vector<TLoadedPackage> FPackages;

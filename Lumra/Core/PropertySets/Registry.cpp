@@ -25,12 +25,13 @@ void TKWPropertySetTypeRegistry::RegisterPropertySetClass(const TClassInfo& prop
   Kinds().Add(propertySetClass.FindAnswers<TPropertySetFace>()->TypeName, {&propertySetClass});
 }
 
-void TKWPropertySetTypeRegistry::RegisterCustomPropertySet(
+bool TKWPropertySetTypeRegistry::RegisterCustomPropertySet(
     const Ref<IKWUserPropertySetDef>& definition) {
   const String name = definition->GetTypeName();
   const TClassInfo& info = ClassInfoOf<TKWCustomPropertySetObject>();
-  if (!Kinds().Add(name, {&info, definition})) return;
+  if (!Kinds().Add(name, {&info, definition})) return false;
   TSerializationRegistry::RegisterClass(info, TKWCustomPropertySetObject::GetSerializeName(name));
+  return true;
 }
 
 std::vector<String> TKWPropertySetTypeRegistry::GetPropertySetTypes() { return Kinds().GetNames(); }

@@ -10,8 +10,8 @@ namespace Lumra {
 /// registered while the system starts and packages load, and only read from then on.
 struct TKWPropertySetTypeRegistry {
   static void RegisterPropertySetClass(const TClassInfo& propertySetClass);
-  /// One that a package defines. Files know it from then on, too.
-  static void RegisterCustomPropertySet(const Ref<IKWUserPropertySetDef>& definition);
+  /// One that a package defines. Files know it from then on, too. False if the name is taken.
+  static bool RegisterCustomPropertySet(const Ref<IKWUserPropertySetDef>& definition);
   static std::vector<String> GetPropertySetTypes();
   // None for a type that is not registered, or that no package has defined.
   static Ref<IPropertySet> CreatePropertySet(StringView typeName);

@@ -133,7 +133,8 @@ TEST_F(Packages, KeepTheirTypesWhenOthersHaveTheSame) {
               ElementsAre(u"erCustomErrorMessage||WARNING : " + second + u" (" + second +
                           u") contains actions which are already loaded. The duplicate actions "
                           u"will not be loaded. To rectify, go to Tools -> Package Manager and "
-                          u"check for duplicate files."));
+                          u"check for duplicate files. [Kind 1] has the id 1, as [Kind 1] of " +
+                          first + u". Left out: Kind 1; Kind 3"));
   EXPECT_TRUE(IsRegistered(u"2"));
   EXPECT_FALSE(IsRegistered(u"3"));
   EXPECT_THAT(GetKnownFiles(), IsEmpty());
@@ -282,8 +283,10 @@ TEST_F(Packages, TellOfScriptsThatWouldNeverRun) {
 TEST_F(Packages, TellOfWhatNobodyUnderstands) {
   const String file = WriteText(u"a.kwap",
                                 uR"(<kwactionpackage name="Demo" kwversion="80">
-    <action name="Fine" id="1" serialize-as="demo.1" type="Script"><properties>
-      <property name="Port" type="integer" stringsubtype="0" required="-1"/></properties></action>
+    <action name="Fine" id="1" serialize-as="demo.1" type="Script"><!-- <x/> --><properties>
+      <property name="Port" type="integer" stringsubtype="0" required="-1"><filefilter/>
+      </property></properties><propertypages><propertypage name="P" x=""><y/></propertypage>
+    </propertypages></action>
     <action name="Copy" id="4" serialize-as="demo.4" type="Script"><properties>
       <property name="Overwrite" type="boolean"><defaultvalue><![CDATA[yes]]></defaultvalue>
       </property></properties></action>
@@ -294,6 +297,10 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     <action name="Send" id="3" serialize-as="demo.3" type="Script" languge="VBScript"><scripts>
       <script name="OnExecute">return false</script><script name="OnValidate"/>
       <script name="onvalidate"/></scripts></action>
+    <action name="Sign" id="5" serialize-as="demo.5" type="Script"><event name="OnSigned"/>
+      <events><event nam="OnSigned"/></events>
+      <properties><property name="Key"><default/></property></properties>
+      <properties/><scripts><Script name="OnValidate"/></scripts></action>
     <propertyset typename="Login" id="{S}"><properties>
       <property name="Password" encrypted="1" Required="1"/></properties></propertyset>
     </kwactionpackage>)");
@@ -303,24 +310,79 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     const String start = u"erCustomErrorMessage|" + file;
     EXPECT_THAT(
         Errors,
-        ElementsAre(start + u"|Login: Unknown attribute \"Required\" in line 15",
-                    start + u"|Copy: The default value of [Overwrite] is no boolean in line 5",
-                    start + u"|Upload: Unknown attribute \"encypted\" in line 8; encrypted=\"yes\" "
-                            u"is neither true nor false in line 9; The default value of "
-                            u"[Token] is not in <![CDATA[...]]> in line 9",
-                    start +
-                        u"|Send: Unknown attribute \"languge\" in line 11; Script [OnExecute] is "
-                        u"not in <scriptcode><![CDATA[...]]></scriptcode> in line 12; There is "
-                        u"more than one script [onvalidate] in the action in line 11"));
+        ElementsAre(
+            start + u"|Login: Unknown attribute \"Required\" in line 21",
+            start + u"|Copy: The default value of [Overwrite] is no boolean in line 7",
+            start + u"|Upload: Unknown attribute \"encypted\" in line 10; encrypted=\"yes\" is "
+                    u"neither true nor false in line 11; The default value of [Token] is not in "
+                    u"<![CDATA[...]]> in line 11",
+            start + u"|Send: Script [OnExecute] is not in <scriptcode><![CDATA[...]]></scriptcode> "
+                    u"in line 14; There is more than one script [onvalidate] in the action in line "
+                    u"13; Unknown attribute \"languge\" in line 13",
+            start + u"|Sign: Unknown element <default> in line 18; Unknown attribute \"nam\" in "
+                    u"line 17; Unknown element <Script> in line 19; Unknown element <event> in "
+                    u"line 16; A second <properties> in line 19"));
     EXPECT_TRUE(IsRegistered(u"1"));
-    EXPECT_EQ(IsRegistered(u"2"), isIDE);
-    EXPECT_EQ(IsRegistered(u"3"), isIDE);
-    EXPECT_EQ(IsRegistered(u"4"), isIDE);
+    for (const StringView id : {u"2", u"3", u"4", u"5"}) EXPECT_EQ(IsRegistered(id), isIDE);
     WriteText(u"a.kwap", TFileReader::LoadFromFile(file).Text + u"\n");
     Services.ReloadPackage(file);
     EXPECT_EQ(IsRegistered(u"2"), isIDE);
     Services.UnloadPackage(file);
   }
+}
+
+TEST_F(Packages, AreLeftOutWithTheScriptsThatTheirActionsShare) {
+  const String file = WritePackage(u"a.kwap", {u"1"},
+                                   uR"(<CommonVBScript><![CDATA[a]]></CommonVBScript>
+    <CommonScript><Script Language="VBScript"><![CDATA[b]]></Script>
+    <Script Language="vbscript"><![CDATA[c]]></Script><Script language="Python"/></CommonScript>
+    <Options/>)");
+  for (const bool isIDE : {false, true}) {
+    Errors.clear();
+    Services.LoadPackages({}, isIDE, file, false);
+    EXPECT_THAT(Errors,
+                ElementsAre(u"erCustomErrorMessage|" + file +
+                            u"|Demo: A second common script in vbscript, which replaces the "
+                            u"first, in line 4; A common script without \"Language\" in line 4; "
+                            u"Unknown attribute \"language\" in line 4; Unknown element "
+                            u"<Options> in line 5"));
+    EXPECT_EQ(IsRegistered(u"1"), isIDE);
+    Services.UnloadPackage(file);
+  }
+}
+
+TEST_F(Packages, TellWhosePropertySetProjectsGet) {
+  const auto write = [&](StringView name, StringView id, StringView attributes) {
+    return WritePackage(name, {String(id)},
+                        Format(uR"(<propertyset typename="Vault" id="{S}"><properties>
+      <property name="Key" type="string" %s/></properties></propertyset>)",
+                               attributes));
+  };
+  const String first = write(u"a.kwap", u"1", u"ishidden='1'");
+  Load(first + u";" + write(u"b.kwap", u"2", u""));
+  EXPECT_THAT(Errors, IsEmpty());
+  const auto findClass = [] { TSerializationRegistry::FindClassToRead(u"propertyset.vault"); };
+  testing::internal::CaptureStderr();
+  findClass();
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+
+  const String third = write(u"c.kwap", u"3", u"encrypted='1'");
+  Load(third);
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erCustomErrorMessage|" + third +
+                          u"|Vault: The kind of property set with this name is that of " + first +
+                          u", which came first and has other properties. One of the two "
+                          u"needs another \"typename\"."));
+  testing::internal::CaptureStderr();
+  findClass();
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("two meanings"));
+
+  Errors.clear();
+  write(u"a.kwap", u"1", u"required='1' encrypted='1'");
+  Services.ReloadPackage(first);
+  EXPECT_THAT(Errors,
+              ElementsAre(u"erCustomErrorMessage|" + first +
+                          u"|Vault: Its properties stay as they were until the host starts again"));
 }
 
 TEST_F(Packages, TellWhoseActionProjectsGet) {

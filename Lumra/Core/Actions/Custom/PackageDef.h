@@ -76,6 +76,7 @@ class TKWUserActionPackageDef : public TWeakReferencedObject {
   std::vector<TKWUserPropertyPageDef> PropertyPages;
   std::vector<Ref<TKWUserPropertySetDef>> PropertySets;
   const Ref<TKWUserOptionsDef> Options = New<TKWUserOptionsDef>();
+  TMessages Unread;  // what the file has beside them and nobody understands
 };
 
 }  // namespace Lumra

@@ -53,32 +53,27 @@ enum class TForm { Escaped, Raw };
 enum class TWhen { Always, IfSet };
 
 /// Goes through an element in the order of the file, and either writes what it is given or reads
-/// it. So what belongs to an element is said once.
+/// it. So what belongs to an element is said once, and all else in it means nothing.
 class TElement {
  public:
-  /// What is in the element and means nothing is told to the list, if there is one.
+  /// The list, if there is one, gets what means nothing. That is known when this ends.
   TElement(TXMLNode node, bool isWriting, TMessages* unread = nullptr)
       : FNode(node), FIsWriting(isWriting), FUnread(unread) {}
+  TElement(const TElement&) = delete;
+  ~TElement() {
+    if (FUnread) ComplainOfTheRest();
+  }
 
   bool IsWriting() const { return FIsWriting; }
   TXMLNode GetNode() const { return FNode; }
 
-  void Complain(const String& text) const {
-    if (FUnread) FUnread->push_back(Format(u"%s in line %d", text, FNode.GetLine()));
-  }
-  /// To be called when all that the element can have was asked for.
-  void ComplainOfOtherAttributes() const {
-    if (FIsWriting) return;
-    for (const TXMLAttribute& attribute : FNode.GetAttributes()) {
-      const StringView name = attribute.Name;
-      if (std::ranges::find(FKnown, name) != FKnown.end() || name.starts_with(u"xml")) continue;
-      Complain(Format(u"Unknown attribute \"%s\"", name));
-    }
-  }
+  void Complain(const String& text) const { ComplainOf(FNode, text); }
+  /// For what a build has no use for anyway.
+  void KeepSilent() { FUnread = nullptr; }
 
   void Attribute(StringView name, String& value, TForm form = TForm::Escaped,
                  TWhen when = TWhen::Always) {
-    FKnown.push_back(name);
+    FAttributes.push_back(name);
     if (FIsWriting) {
       if (when == TWhen::IfSet && value.empty()) return;
       FNode.SetAttribute(name, form == TForm::Raw ? value : EscapeForXML(value, true));
@@ -91,7 +86,7 @@ class TElement {
   template <std::integral T>
   void Number(StringView name, T& value, T unwritten = -1,
               std::optional<std::type_identity_t<T>> otherwise = 0) {
-    FKnown.push_back(name);
+    FAttributes.push_back(name);
     if (FIsWriting) {
       if (value != unwritten) FNode.SetAttribute(name, NumberToText(value));
     } else if (FNode.HasAttribute(name)) {
@@ -105,7 +100,7 @@ class TElement {
   }
   /// An empty text for false is not written.
   void Flag(StringView name, bool& value, StringView onTrue = u"true", StringView onFalse = {}) {
-    FKnown.push_back(name);
+    FAttributes.push_back(name);
     if (!FIsWriting) {
       const StringView text = FNode.GetAttribute(name);
       const auto given = TextToBoolean(text);
@@ -118,7 +113,7 @@ class TElement {
     }
   }
   template <class E> void Enum(StringView name, E& value) {
-    FKnown.push_back(name);
+    FAttributes.push_back(name);
     if (FIsWriting) {
       FNode.SetAttribute(name, ToText(value));
     } else if (FNode.HasAttribute(name)) {
@@ -129,8 +124,11 @@ class TElement {
       }
     }
   }
+  /// One that others read.
+  void LeaveAttribute(StringView name) { FAttributes.push_back(name); }
   /// A child with nothing but the text.
   void Text(StringView name, String& value, TForm form = TForm::Escaped) {
+    FChildren.push_back(name);
     if (FIsWriting) {
       if (value.empty()) return;
       FNode.AppendElement(name).AppendCData(form == TForm::Raw ? value : EscapeForXML(value, true));
@@ -140,8 +138,10 @@ class TElement {
     if (first.GetKind() != TXMLKind::CData) return;
     value = form == TForm::Raw ? String(first.GetValue()) : UnEscapeForXML(first.GetValue());
   }
-  TElement Child(StringView name) {
-    return {FIsWriting ? FNode.AppendElement(name) : FNode.GetChild(name), FIsWriting, FUnread};
+  TElement Child(StringView name) { return Child(name, FUnread); }
+  TElement Child(StringView name, TMessages* unread) {
+    FChildren.push_back(name);
+    return {FIsWriting ? FNode.AppendElement(name) : FNode.GetChild(name), FIsWriting, unread};
   }
   /// One child for each value. Reading appends to the list.
   template <class T, class F> void Children(StringView name, std::vector<T>& list, const F& map) {
@@ -152,18 +152,53 @@ class TElement {
       }
       return;
     }
-    for (const TXMLNode child : FNode) {
-      if (child.GetName() != name) continue;
+    ReadEach(name, [&](TXMLNode child) {
       TElement element(child, false, FUnread);
       map(element, list.emplace_back());
+    });
+  }
+  /// Without a name, all children are meant.
+  template <class F> void ReadEach(StringView name, const F& read) {
+    FLists.push_back(name);
+    for (const TXMLNode child : FNode) {
+      if (child.IsElement() && IsOneOf(name, child)) read(child);
     }
   }
 
  private:
+  static bool IsOneOf(StringView list, TXMLNode child) {
+    return list.empty() || list == child.GetName();
+  }
+
+  void ComplainOf(TXMLNode place, const String& text) const {
+    if (FUnread) FUnread->push_back(Format(u"%s in line %d", text, place.GetLine()));
+  }
+
+  void ComplainOfTheRest() const {
+    const auto has = [](const auto& names, StringView name) {
+      return std::ranges::find(names, name) != names.end();
+    };
+    for (const auto& [name, _] : FNode.GetAttributes()) {
+      if (has(FAttributes, name) || name.starts_with(u"xml")) continue;
+      Complain(Format(u"Unknown attribute \"%s\"", name));
+    }
+    for (const TXMLNode child : FNode) {
+      const auto isChild = [&](StringView list) { return IsOneOf(list, child); };
+      if (!child.IsElement() || std::ranges::any_of(FLists, isChild)) continue;
+      const StringView name = child.GetName();
+      if (!has(FChildren, name)) {
+        ComplainOf(child, Format(u"Unknown element <%s>", name));
+      } else if (child != FNode.GetChild(name)) {
+        ComplainOf(child, Format(u"A second <%s>", name));
+      }
+    }
+  }
+
   const TXMLNode FNode;
   const bool FIsWriting;
-  TMessages* const FUnread;
-  std::vector<StringView> FKnown;  // the attributes that were asked for
+  TMessages* FUnread;
+  // What was asked for. There can be many children of each name in the lists.
+  std::vector<StringView> FAttributes, FChildren, FLists;
 };
 
 /// Whether the element has a text that nobody reads, as it is not in CDATA.
@@ -194,8 +229,10 @@ void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
     if (isText && subtype >= 0 && subtype <= int(stKWVariable)) {
       property.StringPropertySubtype = TKWStringPropertySubtype(subtype);
     }
-    if (property.StringPropertySubtype == stFilePath) xml.Text(u"filefilter", property.FileFilter);
   }
+  String unused;
+  const bool isFile = property.StringPropertySubtype == stFilePath;
+  xml.Text(u"filefilter", isFile ? property.FileFilter : unused);
   xml.Flag(u"ishidden", property.IsHidden);
   xml.Flag(u"isdesigntimereadonly", property.IsReadOnly);
   xml.Text(u"description", property.PropertyDescription);
@@ -209,7 +246,6 @@ void MapProperty(TElement& xml, TKWUserActionPropertyDef& property) {
   }
   xml.Text(u"category", property.Category);
   xml.Text(u"alias", property.Alias);
-  xml.ComplainOfOtherAttributes();
 }
 
 void MapEvent(TElement& xml, TKWUserActionEventDef& event) {
@@ -256,6 +292,7 @@ void MapControlEvent(TElement& xml, TKWUserActionControlEventDef& event) {
 }
 
 void MapPage(TElement& xml, TKWUserPropertyPageDef& page) {
+  xml.KeepSilent();
   xml.Attribute(u"name", page.Name);
   xml.Flag(u"sharedpageproxy", page.IsProxy, u"True");
   if (page.IsProxy) return;
@@ -335,7 +372,6 @@ void MapAction(TElement& xml, TKWUserActionDef& action) {
   xml.Attribute(u"uilanguage", action.UIScriptLanguage, TForm::Raw);
   xml.Attribute(u"quickhelpfilename", action.QuickHelpFilename);
   xml.Number(u"helptopicid", action.HelpTopicID);
-  xml.ComplainOfOtherAttributes();
   xml.Child(u"properties").Children(u"property", action.Properties, MapProperty);
   xml.Child(u"events").Children(u"event", action.Events, MapEvent);
   xml.Child(u"propertypages").Children(u"propertypage", action.PropertyPages, MapOwnPage);
@@ -433,12 +469,20 @@ void ReadCommonScripts(TKWUserActionPackageDef& package, TElement& root) {
     CheckHasNoLostText(root.GetNode().GetChild(element));
     if (!script.empty()) package.SetCommonScript(language, script);
   }
-  for (const TXMLNode child : root.GetNode().GetChild(u"CommonScript")) {
+  TNameMap<String> scripts;
+  root.Child(u"CommonScript").ReadEach({}, [&](TXMLNode child) {
     CheckHasNoLostText(child);
+    TElement element(child, false, &package.Unread);
+    String language;
+    element.Attribute(u"Language", language, TForm::Raw);
+    if (language.empty()) return element.Complain(u"A common script without \"Language\"");
     const TXMLNode text = child.GetFirstChild();
-    if (!child.HasAttribute(u"Language") || text.GetKind() != TXMLKind::CData) continue;
-    package.SetCommonScript(child.GetAttribute(u"Language"), UnEscapeForXML(text.GetValue()));
-  }
+    if (text.GetKind() != TXMLKind::CData) return;
+    if (!scripts.try_emplace(language).second) {
+      element.Complain(u"A second common script in " + language + u", which replaces the first,");
+    }
+    package.SetCommonScript(language, UnEscapeForXML(text.GetValue()));
+  });
 }
 
 void WriteCommonScripts(const TKWUserActionPackageDef& package, TElement& root) {
@@ -455,7 +499,7 @@ void WriteCommonScripts(const TKWUserActionPackageDef& package, TElement& root) 
 
 void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
                  TPackageReading reading) {
-  TElement root(document.GetRoot(), false);
+  TElement root(document.GetRoot(), false, &package.Unread);
   if (!root.GetNode().HasAttribute(u"name")) {
     throw EActionPackage(u"Missing action package name attribute");
   }
@@ -471,20 +515,20 @@ void LoadPackage(TKWUserActionPackageDef& package, const TXMLDocument& document,
   CheckHasNoLostText(root.GetNode().GetChild(u"AssociatedBPL"));
   root.Attribute(u"author", package.Author);
   root.Attribute(u"copyright", package.Copyright);
+  root.LeaveAttribute(u"Password");
   root.Child(u"propertypages").Children(u"propertypage", package.PropertyPages, MapSharedPage);
-  for (const TXMLNode node : root.GetNode()) {
-    if (node.GetName() == u"action") {
-      const auto action = New<TKWUserActionDef>(package.FileName);
-      TElement element(node, false, &action->Unread);
-      MapAction(element, *action);
-      if (action->Enabled || reading.WithDisabled) package.Actions.push_back(action);
-    } else if (node.GetName() == u"propertyset") {
-      const auto set = New<TKWUserPropertySetDef>(package.FileName);
-      TElement element(node, false, &set->Unread);
-      MapPropertySet(element, *package.PropertySets.emplace_back(set));
-    }
-  }
-  TElement options(root.GetNode().GetChild(u"options"), false, &package.Options->Unread);
+  root.ReadEach(u"action", [&](TXMLNode node) {
+    const auto action = New<TKWUserActionDef>(package.FileName);
+    TElement element(node, false, &action->Unread);
+    MapAction(element, *action);
+    if (action->Enabled || reading.WithDisabled) package.Actions.push_back(action);
+  });
+  root.ReadEach(u"propertyset", [&](TXMLNode node) {
+    const auto set = New<TKWUserPropertySetDef>(package.FileName);
+    TElement element(node, false, &set->Unread);
+    MapPropertySet(element, *package.PropertySets.emplace_back(set));
+  });
+  TElement options = root.Child(u"options", &package.Options->Unread);
   if (options.GetNode()) MapOptions(options, *package.Options);
   package.LastLoaded = Now();
 }
