@@ -325,7 +325,9 @@ public sealed class Domain : MarshalByRefObject {
     return Guard(() => {
       if (folder != "" && !folders.Contains(folder)) folders = folders.Prepend(folder).ToArray();
       try {
-        return new object[] {Keep(Assembly.Load(name))};
+        var assembly = Assembly.Load(name);
+        CheckIsOwn(assembly, new AssemblyName(name).Name);
+        return new object[] {Keep(assembly)};
       } catch (FileNotFoundException) {
         return new object[] {null};
       }
@@ -403,16 +405,29 @@ public sealed class Domain : MarshalByRefObject {
   }
 
   // The runtime itself would look for a file in that very spelling.
-  Assembly Resolve(string name) {
+  string FindFile(string name) {
     var files = from folder in folders
                 where Directory.Exists(folder)
                 from file in Directory.EnumerateFiles(folder)
                 where IsAssembly(file, name)
                 select file;
-    var found = files.FirstOrDefault();
+    return files.FirstOrDefault();
+  }
+
+  Assembly Resolve(string name) {
+    var found = FindFile(name);
     if (found == null) return null;
     // The runtime would read on in a file that a compiler writes anew, and crash.
     return Program.Load(File.ReadAllBytes(found), found) ?? Assembly.LoadFrom(found);
+  }
+
+  // Of two files with one name inside, the runtime gives the first for both.
+  void CheckIsOwn(Assembly assembly, string name) {
+    var found = FindFile(name);
+    if (found == null || IsAssembly(assembly.Location, name)) return;
+    if (File.ReadAllBytes(found).SequenceEqual(File.ReadAllBytes(assembly.Location))) return;
+    throw new FileLoadException(found + " was compiled as " + assembly.GetName().Name + ", and so was " +
+                                assembly.Location + ", which came first. Compile it under its own name.");
   }
 
   static bool IsAssembly(string file, string name) {

@@ -128,6 +128,17 @@ TEST_F(AssemblyCache, LooksBesideAPackageToo) {
   EXPECT_TRUE(Call(action, u"IsSelf", {Call(action, u"GetSelf", {})}).AsBoolean());
 }
 
+TEST_F(AssemblyCache, TellsOfTwoFilesWithOneNameInside) {
+  NewObject();
+  const String known = JoinPath(TPathUtils::GetAppPath(), u"ActionDefs/Assemblies/4.0");
+  const auto file = RealPath(GetPath(u"Twin.dll"));
+  std::filesystem::copy(RealPath(known + u"/TestActions.dll"), file);
+  std::filesystem::resize_file(file, std::filesystem::file_size(file) + 1);
+  EXPECT_THAT(
+      ToUtf8(MessageOf([&] { CoreAssemblyCache()->LoadAssembly(u"Twin.dll", GetPath({})); })),
+      testing::HasSubstr("Twin.dll was compiled as TestActions, and so was "));
+}
+
 TEST_F(AssemblyCache, UnloadsCodeThatHasEnded) {
   const auto cache = CoreAssemblyCache();
   const auto listener = New<TListener>();
