@@ -66,6 +66,15 @@ static const TNameMap<TNameMap<String>> Notes = {
      {{u"ResetDependencyChain",
        u"Runs the target again if it has already run, but not those that it needs"}}}};
 
+/// Such as the limit of time for an action whose package runs no program. Of other types, editors
+/// hide what they show in a way of their own.
+static bool IsOfNoUse(TSerializableObject& object, StringView property) {
+  const auto action = FindInterface<TKWBaseUserAction>(&object);
+  if (!action) return false;
+  return std::ranges::any_of(action->GetHiddenProperties(),
+                             [&](const String& name) { return SameText(name, property); });
+}
+
 /// With the values of a new object: those that all actions have, or the others.
 static void PrintProperties(TSerializableObject& object, bool ofAllActions) {
   TNameMap<String> help;
@@ -76,8 +85,10 @@ static void PrintProperties(TSerializableObject& object, bool ofAllActions) {
   const auto notes = Notes.find(object.GetClassInfo().SerializeName);
   if (notes != Notes.end()) help.insert(notes->second.begin(), notes->second.end());
   for (const TPropertyInfo* property : object.GetClassInfo().Properties.Sorted) {
-    const bool isOfAll = action && ClassInfoOf<TKWAction>().Properties.Find(property->Name);
+    const auto* const general = ClassInfoOf<TKWAction>().Properties.Find(property->Name);
+    const bool isOfAll = action && general && general->IsPublished;
     if (!IsInFiles(*property) || isOfAll != ofAllActions) continue;
+    if (!isOfAll && IsOfNoUse(object, property->Name)) continue;
     const String name(property->Name);
     String text = help[name];
     if (property->Type->Kind == TTypeKind::Enumeration) {

@@ -153,7 +153,11 @@ String TKWBaseUserAction::GetCustomActionAuthor() const {
 bool TKWBaseUserAction::GetEnableTimeout() const { return GetHasTimeout() && GetCanTimeout(); }
 
 void TKWBaseUserAction::SetEnableTimeout(bool isEnabled) {
-  TKWMultiExecAction::SetEnableTimeout(isEnabled && (GetCanTimeout() || !GetActionDef()));
+  const bool canHaveOne = GetCanTimeout() || !GetActionDef();
+  TKWMultiExecAction::SetEnableTimeout(isEnabled && canHaveOne);
+  if (!isEnabled || canHaveOne) return;
+  const String text = u"EnableTimeout : Only actions that run a program can time out";
+  GetActionContext() ? LogWarning(text) : Complain(text);
 }
 
 std::vector<String> TKWBaseUserAction::GetHiddenProperties() const {
@@ -295,6 +299,10 @@ void TKWBaseUserAction::CallFromHost(
 void TKWBaseUserAction::Loaded() {
   TKWMultiExecAction::Loaded();
   if (!GetActionDef()) return Complain(u"No package that is loaded has this action : " + FTypeID);
+  const auto isOtherUser = GetClassInfo().Properties.Find(u"ImpersonateUser")->Getter(*this);
+  if (isOtherUser.AsBoolean() && !CanImpersonateUser()) {
+    Complain(u"ImpersonateUser : Only actions that run a program can do so as another user");
+  }
   try {
     CallFromHost([&](auto& context) { DoCustomLoaded(context); });
   } catch (const EAccessViolation&) {

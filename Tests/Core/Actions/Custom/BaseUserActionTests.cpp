@@ -108,6 +108,19 @@ TEST_F(BaseUserAction, IsNotLeftOutWithoutAWord) {
   ComplaintsProc() = nullptr;
 }
 
+TEST_F(BaseUserAction, TellsOfSettingsThatOnlyProgramsHeed) {
+  std::vector<String> told;
+  ComplaintsProc() = [&](const std::vector<TComplaint>& complaints) {
+    for (const TComplaint& complaint : complaints) told.push_back(complaint.Text);
+  };
+  Open(u"demo.base\nbegin\nenabletimeout = True\nimpersonateuser = True\nend");
+  ComplaintsProc() = nullptr;
+  EXPECT_THAT(
+      told,
+      ElementsAre(u"EnableTimeout : Only actions that run a program can time out",
+                  u"ImpersonateUser : Only actions that run a program can do so as another user"));
+}
+
 TEST_F(BaseUserAction, KeepsItsValuesInFilesAndWhateverHappensToItsPackage) {
   RunAction(
       u"demo.base\nbegin\nactiontypeid = \"{B1}\"\nas.key = nQllZHqN\nas.overwrite = True\n"
