@@ -359,10 +359,6 @@ class TTriggerFilesDescriptor : public TWeakReferencedObject, public virtual IDe
   const Ref<IKWTriggerFiles> FFiles;
 };
 
-}  // namespace
-
-namespace {
-
 struct TRegisteredObjects {
   std::mutex Lock;
   TNameMap<std::vector<TRootObjectFactory>> Factories;

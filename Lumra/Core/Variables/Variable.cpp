@@ -506,6 +506,7 @@ Variant TCustomVariable::Convert(Variant value) const {
       case btPassword:
         break;
     }
+    if (value.GetType() & varArray) value = TextOf(value);
     if (!TVariantUtils::VarCanConvertToString(value)) {
       throw Exception(u"Cannot convert value to string");
     }

@@ -190,10 +190,14 @@ TEST_F(Variable, AsksObjectsForTheirTexts) {
 TEST_F(Variable, HasATextForTheArraysOfScripts) {
   for (const bool makeEnv : {false, true}) {
     const auto files = Add({.Name = u"LUMRA_A", .MakeEnv = makeEnv});
-    files->SetAsVariant(Variant({u"a", 2, Variant({u"b", Variant()})}));
+    const Variant array({u"a", 2, Variant({u"b", Variant()})});
+    files->SetAsVariant(array);
     EXPECT_EQ(files->GetAsVariant().AsArray().size(), 3u);
     EXPECT_EQ(files->GetAsString(), u"a,2,b,");
     EXPECT_EQ(files->AppendText(u"", u"c"), u"a,2,b,c");
+    files->SetVariableType(btString);
+    files->SetAsVariant(array);
+    EXPECT_EQ(files->GetAsVariant().AsText(), u"a,2,b,");
   }
 }
 
