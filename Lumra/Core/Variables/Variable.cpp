@@ -232,9 +232,22 @@ bool TCustomVariable::LeaveUnexpanded() {
   return true;
 }
 
-static thread_local const IVariable* Expanded = nullptr;
+namespace {
 
-bool IsBeingExpanded(const IVariable& variable) { return &variable == Expanded; }
+/// The default of a variable that this thread expands.
+struct TExpansion {
+  const IVariable* Variable;  // none for a macro
+  String Name;
+  std::optional<String> Covered;
+};
+
+thread_local const TExpansion* Expansion = nullptr;
+
+}  // namespace
+
+bool IsBeingExpanded(const IVariable& variable) {
+  return Expansion && Expansion->Variable == &variable;
+}
 
 Variant TCustomVariable::ExpandDefault(IVariableAntiRecursion& guard, bool raiseExceptions,
                                        const TVariableExpanderFunc& expander) const {
@@ -245,8 +258,9 @@ Variant TCustomVariable::ExpandDefault(IVariableAntiRecursion& guard, bool raise
 
   const auto nameSpace = GetVariableNamespace();
   const auto& language = ReferenceLanguage();
-  const TAtExit restore([outer = Expanded] { Expanded = outer; });
-  Expanded = GetIsMacro() ? nullptr : this;
+  const TExpansion expansion{GetIsMacro() ? nullptr : this, GetName(), FindCovered()};
+  const TAtExit restore([outer = Expansion] { Expansion = outer; });
+  Expansion = &expansion;
   if (!expander && !(nameSpace && language.Expand)) return text;
   String expanded = text;
   try {
@@ -396,7 +410,18 @@ void TCustomVariable::HideValues() {
 
 /// Without its format.
 String TCustomVariable::GetPlainText() const {
-  return IsInEnvironment() ? Environment::Get(FData.Name).value_or(u"") : TextOf(FData.Value);
+  if (!IsInEnvironment()) return TextOf(FData.Value);
+  const bool isCovered = Expansion && Expansion->Covered && SameText(Expansion->Name, FData.Name);
+  return isCovered ? *Expansion->Covered : Environment::Get(FData.Name).value_or(u"");
+}
+
+/// What the environment had before this variable, if it still has the variable's value. Else a path
+/// such as "%PATH%:/opt" would grow with each reset.
+std::optional<String> TCustomVariable::FindCovered() const {
+  const std::lock_guard lock(Lock());
+  const bool isOwn = FData.MakeEnv && FDetails &&
+                     Environment::Get(FData.Name).value_or(u"") == FDetails->InEnvironment;
+  return isOwn ? std::optional(FDetails->Covered) : std::nullopt;
 }
 
 String TCustomVariable::GetText() const {
@@ -430,9 +455,15 @@ void TCustomVariable::Store(Variant& converted) {
 }
 
 /// Gives the reason when the environment refuses the value.
-String TCustomVariable::UpdateEnvironment(const Variant& value) const {
+String TCustomVariable::UpdateEnvironment(const Variant& value) {
   const String name = GetName();
   const String text = TextOf(value);
+  if (FData.MakeEnv) {
+    String& own = ChangeDetails().InEnvironment;
+    String former = Environment::Get(name).value_or(u"");
+    if (former != own) FDetails->Covered = std::move(former);
+    own = text;
+  }
   // What the process was started with may be empty, and is defined all the same.
   const bool isDefined = GetVariableScope() == vtEnvironment && FData.DefaultValue.empty();
   if (text.empty() && !isDefined) {

@@ -107,6 +107,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   /// What few variables have.
   struct TDetails {
     String GroupName, Comment, FormatString;
+    String InEnvironment, Covered;        // its value there, and what that took the place of
     std::array<TSecretInUse, 2> Secrets;  // of a password: the default and the value
   };
   /// The default with its references expanded, and the value that this gives.
@@ -141,6 +142,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
                         const TVariableExpanderFunc& expander) const;
   TFromDefault Evaluate(IVariableAntiRecursion& guard, bool raiseExceptions,
                         const TVariableExpanderFunc& expander) const;
+  std::optional<String> FindCovered() const;
   void Take(const TFromDefault& evaluated);
   Variant Convert(Variant value) const;
   String Join(const String& text, StringView separator, const Variant& value) const;
@@ -152,7 +154,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   String GetPlainText() const;
   String GetText() const;
   void Store(Variant& converted);
-  String UpdateEnvironment(const Variant& value) const;
+  String UpdateEnvironment(const Variant& value);
 
   TData FData;
   std::unique_ptr<TDetails> FDetails;

@@ -277,6 +277,23 @@ TEST_F(Expander, FindsTheHiddenVariableInTheDefaultOfItsNamesake) {
   }
 }
 
+TEST_F(Expander, LetsNoPathGrowInTheEnvironment) {
+  const auto environment = New<TVariableNamespace>(), local = New<TVariableNamespace>();
+  environment->SetNameSpaceScope(TVariableScope::vtEnvironment);
+  environment->AddVariable({.Name = u"LUMRA_PATH", .DefaultValue = u"/bin"});
+  NameSpace->SetParentNamespace(environment);
+  local->SetParentNamespace(NameSpace);
+  NameSpace->AddVariable(
+      {.Name = u"LUMRA_PATH", .DefaultValue = u"%LUMRA_PATH%:/opt", .MakeEnv = true});
+  const auto own = local->AddVariable(
+      {.Name = u"LUMRA_PATH", .DefaultValue = u"%LUMRA_PATH%:/own", .MakeEnv = true});
+  const auto guard = New<TVariableAntiRecursion>();
+  for (const bool onlyThisNamespace : {false, true, true, false}) {
+    local->ResetVariables(*guard, true, onlyThisNamespace, {}, {});
+    EXPECT_EQ(own->GetAsString(), u"/bin:/opt:/own");
+  }
+}
+
 TEST_F(Expander, KeepsTheTypeOfALoneReference) {
   const auto engine =
       New<TExpressionEngine>(TExpressionExpanderOptions(), Project, NameSpace, false);
