@@ -61,6 +61,7 @@ static constexpr std::pair<int, const char16_t*> Texts[] = {
     {1002, u"Syntax error"},
     {1005, u"Expected '('"},
     {1006, u"Expected ')'"},
+    {1007, u"Expected ']'"},
     {1010, u"Expected identifier"},
     {1011, u"Expected '='"},
     {1013, u"Expected 'To'"},

@@ -131,8 +131,8 @@ class TReader {
     } else if (c == u'&' && ReadHexLiteral()) {
       return;
     } else if (c == u'[') {
-      const size_t end = FText.find(u']', FPlace);
-      if (end == FText.npos) Refuse(1007, start);
+      const size_t end = FText.find_first_of(u"]\r\n", FPlace);
+      if (end == FText.npos || FText[end] != u']') Refuse(ExpectedClosingSquareBracket, start);
       Add(TTokenKind::Name, start).Text = FText.substr(start + 1, end - start - 1);
       FPlace = end + 1;
     } else if (IsNameCharacter(c)) {

@@ -410,6 +410,7 @@ TEST_F(VBScript, TellsWhatIsWrongWithAText) {
       {u"x = 1 2", u"Expected end of statement @1:7"},
       {u"Sub a: If 1 Then\nEnd Sub", u"Syntax error @2:5"},
       {u"x = ?", u"Invalid character @1:5"},
+      {u"[x = 1\n]", u"Expected ']' @1:1"},
       {u"Me.x = 1", u"Invalid use of 'Me' keyword @1:3"},
       {u"Class a: Public x: Property Foo x: End Property: End Class",
        u"Expected Let or Set or Get in property declaration @1:29"},
