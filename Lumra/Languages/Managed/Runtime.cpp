@@ -164,7 +164,10 @@ class TManagedObject : public TWeakReferencedObject,
   uint32_t NewHandle(const IManagedDomain& domain) override;
   int GetIDOfName(StringView) override { return UnknownMember; }
   bool IsMethod(int) override { return false; }
-  Variant Invoke(int, TInvokeKind, std::span<Variant>) override {
+  Variant Invoke(int, TInvokeKind kind, std::span<Variant> arguments) override {
+    if (kind != TInvokeKind::Get || !arguments.empty()) {
+      throw Exception(u"Only managed code can use this object");
+    }
     return Call({}, u"ToString", {});
   }
 

@@ -94,6 +94,9 @@ TEST_F(AssemblyCache, RunsActions) {
   const Variant self = Call(action, u"GetSelf", {});
   EXPECT_TRUE(Call(action, u"IsSelf", {self}).AsBoolean());
   EXPECT_EQ(self.AsText(), u"Acme.Actions.Copy");
+  Variant value = 1;
+  EXPECT_THROW(Supports<IDispatch>(self.AsObject())->Invoke(0, TInvokeKind::Put, {&value, 1}),
+               Exception);
   EXPECT_TRUE(Call(action, u"GetsItselfBack", {FContext}).AsBoolean());
 }
 
