@@ -213,6 +213,10 @@ Variant TKWScriptBasedAction::GetIterationValue(TCustomActionContext& context, T
       {{u"IteratorList", DispatchFor(Ref<IInterface>(&items))}, {u"CurrentIteration", iteration}});
   const auto value = Run(*call);
   if (!value && call->HasText()) throw Exception(u"OnGetCurrentValue script failed.");
+  const String variable = GetPropertyStore()->GetAsString(u"Variable");
+  if (value && value->GetType() == varEmpty && !variable.empty()) {
+    LogWarning(u"OnGetCurrentValue has returned nothing. So " + variable + u" is empty.");
+  }
   return value.value_or(false);
 }
 

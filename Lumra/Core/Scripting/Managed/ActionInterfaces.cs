@@ -6,6 +6,7 @@ namespace KW80CustomActionInterfaces {
 
 // Does the work of an action, or decides whether its children run.
 public interface ICustomAction {
+  // False refuses the settings, and what AddError was told says why. With true, that only warns.
   bool Validate(ICustomActionValidateContext context);
   bool Execute(ICustomActionExecuteContext context);
   // Whether Execute, which follows, can be ended by Terminate.
@@ -105,7 +106,8 @@ public interface ICustomActionValidateContext : ICustomActionContext {
   void SendOptionsValidationError(string message);
 }
 
-// The settings that every action has.
+// The settings that every action has. Scripts know only the first three by these names, and all as
+// Get_Comment() and Set_Comment(text).
 public interface IActionInfo {
   bool Enabled { get; set; }
   bool IgnoreFailure { get; set; }

@@ -174,6 +174,15 @@ TEST_F(ScriptBasedAction, GoesThroughTheItemsOfItsList) {
               ElementsAre(u"E Failing because there are no iterations to perform."));
   EXPECT_THAT(getErrors(RunCopy(u"as.variable = Nobody")),
               ElementsAre(u"E Iterator variable Nobody has not been defined."));
+
+  const TScript list = {u"OnInitialiseIterator", u"IteratorList.Add('a');"};
+  Load(u"Iterator Action", {list,
+                            {u"OnGetCurrentValue", u"IteratorList.Item(0);"},
+                            {u"IsVariableCompulsory", u"return false;"}});
+  const String warning = u"W OnGetCurrentValue has returned nothing. So Item is empty.";
+  EXPECT_EQ(std::ranges::count(RunCopy(), warning), 1);
+  const auto log = RunCopy(u"as.variable = \"\"");
+  EXPECT_EQ(std::ranges::count(log, u'W', [](const String& line) { return line[0]; }), 0);
 }
 
 TEST_F(ScriptBasedAction, ChecksTheSettingsOfALoopOnce) {
