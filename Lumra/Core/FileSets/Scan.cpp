@@ -184,7 +184,13 @@ void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
     std::replace(folders.begin(), folders.end(), u'/', FDelimiter);
     place.Shown += folders;
   }
+  FHasMatch = false;
   Walk(search, place, u"\\");
+  const bool isOneFile =
+      !search.Path.Mask.empty() && search.Path.Mask.find_first_of(u"*?") == String::npos;
+  if (isOneFile && !FHasMatch && FAction && !IsStopped()) {
+    FAction->LogInfo(u"There is no file for the pattern " + pattern.GetExpandedItem());
+  }
 }
 
 void TFileSetScan::Walk(const TSearch& search, const TPlace& place, const String& below) {
@@ -231,6 +237,7 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
   for (const TEntry& entry : entries) {
     if (IsStopped()) break;
     if (!MatchesMask(entry.Capitals, search.Path.Mask, false)) continue;
+    FHasMatch = true;
     if (IsExcluded(entry.Capitals, excluding)) continue;
     Add(*folder, entry, place, search.Included);
   }

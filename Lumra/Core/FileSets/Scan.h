@@ -75,6 +75,7 @@ class TFileSetScan {
   std::vector<Ref<IKWFileSetFilter>> FFilters;
   IKWActionInternal* const FAction;
   std::unordered_set<std::string> FKnown;  // what earlier patterns have found
+  bool FHasMatch = false;                  // of the pattern at work, even if that is left out
 };
 
 }  // namespace Lumra

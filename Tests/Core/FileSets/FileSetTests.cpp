@@ -216,6 +216,15 @@ TEST_F(FileSet, WarnsOfWhatItCannotRead) {
   EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("none/\". No such file or directory"));
 }
 
+TEST_F(FileSet, TellsOfEachFileThatIsMissing) {
+  Find(u"m.txt", true);
+  Find(u"*.none", true);
+  Find(u"m.txt", true, u"m.txt");
+  EXPECT_THAT(ToUtf8(Action->Log), testing::Not(HasSubstr("no file")));
+  Find(u"renamed.c", true);
+  EXPECT_THAT(ToUtf8(Action->Log), HasSubstr("There is no file for the pattern renamed.c"));
+}
+
 TEST_F(FileSet, WarnsOfFoldersThatFitNothing) {
   for (const auto& [include, exclude] : {std::pair<String, String>{u"**/*.txt", u""},
                                          {u"*.txt", u"**/b.txt"},
