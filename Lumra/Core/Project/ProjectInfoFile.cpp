@@ -94,8 +94,10 @@ static void Write(TXMLNode project, const TProjectMemory& memory) {
 static void ReadVariables(TXMLNode parent, TNameMap<String>& variables) {
   for (const TXMLNode variable : parent) {
     const TXMLNode value = variable.GetFirstChild();
-    if (value.GetKind() != TXMLKind::CData) continue;
-    variables[DecodeXMLName(variable.GetName())] = UnEscapeForXML(value.GetValue());
+    if (!value || value.IsElement()) continue;
+    // Who sets a build number by hand leaves out the CDATA.
+    variables[DecodeXMLName(variable.GetName())] =
+        value.GetKind() == TXMLKind::CData ? UnEscapeForXML(value.GetValue()) : variable.GetText();
   }
 }
 

@@ -167,8 +167,7 @@ TEST_F(ProjectInfo, WritesOnlyWhatHasChangedIntoTheFileAsItIsNow) {
   EXPECT_THAT(last->GetWatchesList(), ElementsAre(u"%Build%"));
   // Under another name it belongs to another project.
   last->SetProjectFilename(PathOf(u"2.kwp8"));
-  ReplaceFile(PathOf(u"2.kwpInf"),
-              "<project><variables><A><![CDATA[1]]></A></variables></project>");
+  ReplaceFile(PathOf(u"2.kwpInf"), "<project><variables><A>1</A></variables></project>");
   last->Save();
   const auto renamed = New<TKWProjectInfo>();
   renamed->SetProjectFilename(PathOf(u"2.kwp8"));
