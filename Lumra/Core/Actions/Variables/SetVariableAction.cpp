@@ -195,9 +195,9 @@ static String ToShortNames(const String& text) {
 }
 
 static TSetVariableAction::TChange Add(const String& text, int number, const String& verb) {
-  const auto value = TextToNumber<int>(text);
-  const int64_t result = int64_t(value.value_or(0)) + number;
-  if (value && std::in_range<int>(result)) {
+  const auto value = TextToNumber<int64_t>(text);  // "202612241715" is a build number, too
+  int64_t result;
+  if (value && !__builtin_add_overflow(*value, number, &result)) {
     return {NumberToText(result), u"Value " + verb + u"."};
   }
   return {text, u"Value not " + verb + u" as it does not seem to be an integer",

@@ -78,7 +78,8 @@ TEST_F(VariableActions, SetModifies) {
       {u"'a'", u"smAddDoubleQuotes", u"\"a\""},
       {u"41", u"smIncrement", u"42"},
       {u"x", u"smDeincrement", u"x"},
-      {u"2147483647", u"smIncrement", u"2147483647"},
+      {u"202612241715", u"smIncrement", u"202612241716"},
+      {u"9223372036854775807", u"smIncrement", u"9223372036854775807"},
       {u"aB", u"smUpperCase", u"AB"},
   };
   for (const auto& [value, modifier, result] : cases) {
