@@ -134,8 +134,9 @@ TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
   EXPECT_EQ(GetAction()->GetErrors(),
             u"The exit code is 2\r\nIt wrote at last:\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9\r\n10\r\n"
             u"11\r\n12");
-  RunProgram(u"sh", {u"-c", u"echo a.c:1: error; exit 2"});
-  EXPECT_EQ(GetAction()->GetErrors(), u"The exit code is 2\r\nIt wrote at last:\r\na.c:1: error");
+  RunProgram(u"sh", {u"-c", u"echo seed 42 >&2; echo a.c:1: error; exit 2"});
+  EXPECT_EQ(GetAction()->GetErrors(),
+            u"The exit code is 2\r\nIt wrote at last:\r\na.c:1: error\r\nseed 42");
   RunProgram(
       u"sh", {u"-c", u"echo once; exit 2"},
       u"action.outputmonitor\nbegin\nmatchstring = once\nbehaviour = mbMatchCountToVariable\n"

@@ -349,14 +349,15 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
 }
 
 void TKWScriptBasedAction::LogLastOutput() {
-  // Many a compiler and test complains where others write their results.
-  const auto& last = FLastErrors.empty() ? FLastOutput : FLastErrors;
-  if (last.empty()) return;
-  std::vector<StringView> lines;
-  for (const String& text : last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
+  if (FLastOutput.empty() && FLastErrors.empty()) return;
   String errors = u"It wrote at last:";
-  for (size_t i = lines.size() - std::min(lines.size(), MostLastLines); i < lines.size(); ++i) {
-    errors.append(LineBreak).append(lines[i]);
+  // Many a compiler and test complains where others write their results.
+  for (const auto& last : {FLastOutput, FLastErrors}) {
+    std::vector<StringView> lines;
+    for (const String& text : last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
+    for (size_t i = lines.size() - std::min(lines.size(), MostLastLines); i < lines.size(); ++i) {
+      errors.append(LineBreak).append(lines[i]);
+    }
   }
   SuspendMonitoring();  // its monitors have seen them
   const TAtExit resume([this] { ResumeMonitoring(); });
