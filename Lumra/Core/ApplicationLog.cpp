@@ -83,7 +83,7 @@ void TKWApplication::OpenNewTemporaryLogFile() {
 
 /// The log follows a project that is saved under a new name. Empty where it stays.
 String TKWApplication::FindNewLogName(const String& projectFileName) const {
-  if (!FLogFile || !FLogFile->GetIsOpen()) return {};
+  if (!FLogFile) return {};
   const bool isTemporary = !FTmpFile.empty() && !FUseTemporaryLogFile;
   if (TFileInfo::IsFileSameExceptExt(projectFileName, GetProjectFileName()) && !isTemporary)
     return {};
@@ -105,7 +105,8 @@ void TKWApplication::MoveLog(const String& projectFileName, bool isShared) {
   const String fileName = FindNewLogName(projectFileName);
   if (fileName.empty()) return;
   FLogReceiver->WaitForExportReady({});
-  if (isShared && FileExists(fileName)) {
+  const bool wasRefused = !FLogFile->GetIsOpen();
+  if (wasRefused || (isShared && FileExists(fileName))) {
     FLogFile->Open(fileName);
   } else {
     FLogFile->SaveAs(fileName, true);

@@ -365,6 +365,10 @@ TEST_F(ApplicationLog, FollowsItsProject) {
   EXPECT_EQ(TFileReader::LoadFromFile(GetPath(u"my.app.kwp8")).Text, project);
   EXPECT_EQ(other->GetProjectFileName(), u"");
 
+  EXPECT_THROW(other->LoadProject(GetPath(u"my.app.kwp8"), TProjectLogMode::Load), Exception);
+  other->SaveProject(GetPath(u"free.kwp8"), true);
+  EXPECT_TRUE(other->GetLogFile()->GetIsOpen());
+
   // Whoever wants a temporary log keeps it under the same name.
   Load(GetPath(u"my.app.kwp8"), UseTemp);
   const String second = Instance->GetLogFile()->GetFileName();
