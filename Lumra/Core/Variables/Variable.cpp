@@ -225,7 +225,7 @@ bool TCustomVariable::LeaveUnexpanded() {
   } catch (const EVariableTypeException&) {
     return false;
   }
-  if (!NamesVariable(text)) return true;
+  if (!NamesVariable(text)) return true;  // "$(date)" may be meant for a shell
   const std::lock_guard lock(Lock());
   FData.IsUnexpanded = true;
   FData.HasValue = false;
