@@ -119,6 +119,8 @@ TEST_F(AssemblyCache, TellsWhatIsWrong) {
   }
   EXPECT_THAT(ToUtf8(MessageOf([&] { Call(action, u"Nothing", {}); })),
               testing::HasSubstr("MissingMethodException"));
+  EXPECT_THAT(ToUtf8(MessageOf([&] { Call(action, u"Fetch", {u"http://127.0.0.1:1/"}); })),
+              testing::HasSubstr("Connection refused"));
 }
 
 TEST_F(AssemblyCache, LooksBesideAPackageToo) {

@@ -47,6 +47,7 @@ public class Copy : ICustomAction {
     GC.Collect();
     GC.WaitForPendingFinalizers();
   }
+  public void Fetch(string address) { new System.Net.WebClient().DownloadString(address); }
   public void Wait(int milliseconds) { Thread.Sleep(milliseconds); }
 }
 
