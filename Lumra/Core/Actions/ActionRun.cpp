@@ -84,13 +84,16 @@ bool TKWAction::DoExecute() {
   return result;
 }
 
+static bool RunsOthers(const IKWAction& action) {
+  using enum TKWActionType;
+  const TKWActionType type = action.GetActionType();
+  return action.GetHasChildActions() || type == atRunActionListAction ||
+         type == atIncludeProjectAction;
+}
+
 void TKWAction::WarnOfIdleMonitors() {
   if (GetRunCount() > 1 || GetOutputMonitors().empty()) return;
-  using enum TKWActionType;
-  const TKWActionType type = GetActionType();
-  const bool runsOthers =
-      GetHasChildActions() || type == atRunActionListAction || type == atIncludeProjectAction;
-  if (!runsOthers || FindScriptWithText(u"BeforeAction")) return;
+  if (!RunsOthers(*this) || FindScriptWithText(u"BeforeAction")) return;
   SuspendMonitoring();
   const TAtExit resume([this] { ResumeMonitoring(); });
   LogWarning(
@@ -149,9 +152,21 @@ bool TKWAction::ExecuteWithRetries() {
   return result;
 }
 
+/// Monitors make a success only of what the action itself has done up to its end. Where nothing was
+/// found, the work may else never have begun.
+static bool JudgeOutput(IKWAction& action, bool result, bool canSucceed) {
+  using enum TMonitorBehaviour;
+  for (const auto& monitor : action.GetOutputMonitors()) {
+    const TMonitorBehaviour behaviour = monitor->GetBehaviour();
+    const bool makesSuccess = behaviour == mbSucceedIfFound || behaviour == mbSucceedIfNotFound;
+    if (canSucceed || !makesSuccess) result = monitor->GetResult(result, action);
+  }
+  return result;
+}
+
 bool TKWAction::InternalExecute() {
   FLog.ResetErrors();
-  bool result = false;
+  bool result = false, hasEnded = false;
   try {
     try {
       BeforeActionExecute();
@@ -161,6 +176,7 @@ bool TKWAction::InternalExecute() {
       RethrowAsException();
     }
     AfterExecute(result);
+    hasEnded = true;
   } catch (const EFailAction& failure) {
     if (!failure.GetMessage().empty()) LogError(failure.GetMessage());
     result = false;
@@ -171,10 +187,9 @@ bool TKWAction::InternalExecute() {
     LogError(error.GetMessage());
     result = false;
   }
-  // Whatever it had written by then, it has not come to its end.
-  const bool isTooLate = !result && GetTimedOut();
-  for (const auto& monitor : GetOutputMonitors()) result = monitor->GetResult(result, *this);
-  return result && !isTooLate;
+  // That a monitor has terminated it is an end, too.
+  const bool isDone = (hasEnded || GetTerminated()) && !GetTimedOut() && !RunsOthers(*this);
+  return JudgeOutput(*this, result, result || isDone);
 }
 
 bool TKWAction::MustRetry() {

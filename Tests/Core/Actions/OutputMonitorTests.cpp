@@ -174,21 +174,34 @@ TEST_F(OutputMonitor, KeepsMatchesInAVariable) {
   EXPECT_EQ(FAction->Log, u"Warning: Output Monitor : Variable not defined : W\n");
 }
 
-TEST_F(OutputMonitor, MakesNoSuccessOfWorkThatWasCutOff) {
+TEST_F(OutputMonitor, MakesNoSuccessOfWorkThatHasNotComeToItsEnd) {
   struct TWork : TKWAction {
-    bool Execute() override { return false; }
-    bool GetTimedOut() const override { return IsCutOff; }
-    bool IsCutOff = false;
+    bool Execute() override {
+      if (IsGivenUp) throw EFailAction(u"file not found");
+      return false;
+    }
+    bool GetTimedOut() const override { return IsTooLate; }
+    TKWActionType GetActionType() const override {
+      return IsElsewhere ? TKWActionType::atRunActionListAction : TKWAction::GetActionType();
+    }
+    bool IsGivenUp = false, IsTooLate = false, IsElsewhere = false;
   };
-  const auto action = New<TWork>();
-  Watch(mbSucceedIfNotFound, u"x");
-  action->SetOutputMonitors({FMonitor});
-  for (const bool isCutOff : {false, true}) {
-    action->IsCutOff = isCutOff;
+  const auto runs = [&](bool TWork::*reason) {
+    const auto action = New<TWork>();
+    if (reason) (*action).*reason = true;
+    action->SetOutputMonitors({FMonitor});
     action->StartAction(New<TFakeContext>());
-    EXPECT_EQ(action->DoExecute(), !isCutOff);
-    action->EndAction(!isCutOff);
+    const bool result = action->DoExecute();
+    action->EndAction(result);
+    return result;
+  };
+  Watch(mbSucceedIfNotFound, u"x");
+  EXPECT_TRUE(runs(nullptr));
+  for (const auto reason : {&TWork::IsGivenUp, &TWork::IsTooLate, &TWork::IsElsewhere}) {
+    EXPECT_FALSE(runs(reason));
   }
+  Watch(mbSucceedIfFound, u"file");
+  EXPECT_FALSE(runs(&TWork::IsGivenUp));
 }
 
 TEST_F(OutputMonitor, SeesTheMessagesOfAllThreads) {

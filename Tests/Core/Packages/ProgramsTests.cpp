@@ -144,6 +144,22 @@ TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
   EXPECT_EQ(GetOutput(), u"1");
 }
 
+TEST_F(Programs, LeaveNothingOfAnEarlierOneInAVariable) {
+  RunProgram(u"sh", {u"-c", u"if [ -e seen ]; then exit; fi; touch seen; echo error; exit 2"},
+             u"maxretryattempts = 1\nretrypauseinterval = 0\naction.outputmonitor\nbegin\n"
+             u"matchstring = error\nbehaviour = mbFirstMatchToVariable\nvariablename = Item\nend");
+  EXPECT_TRUE(HasSucceeded());
+  EXPECT_EQ(Loaded->GetVariableNameSpace()->GetVariableValue(u"Item").AsText(), u"");
+
+  for (const auto& [program, argument] :
+       {std::pair(u"gone", u""), {u"echo", u"%Gone%"}, {u"echo", u"fine"}}) {
+    Open(Program(program, {argument}));
+    Loaded->GetVariableNameSpace()->SetVariableValue(u"V", u"old");
+    Run();
+    EXPECT_EQ(GetOutput(), HasSucceeded() ? u"fine" : u"");
+  }
+}
+
 TEST_F(Programs, MayBeScriptsOfAShell) {
   RunShell({u"if true; then", u"  echo \"$1\"", u"fi", u"echo but >&2", u"ls *.kwp8"},
            {u"a; echo \"b\""});

@@ -19,8 +19,9 @@ class TCustomActionContext : public TActionOperations {
   Ref<IInterface> GetFileSetService() const;
 
   /// The name of a variable that shall get what the program writes, without the line breaks at the
-  /// end. To be set before it runs.
+  /// end, and nothing if it cannot run. To be set before it runs.
   String OutputVariable;
+  bool HasRunProgram = false;
 };
 
 /// What an action gets in place of that while it validates.

@@ -8,7 +8,7 @@ namespace Lumra {
 void TKWObjectBasedAction::Describe(TDescription<TKWObjectBasedAction, TKWBaseUserAction>&) {}
 
 bool TKWObjectBasedAction::Work(const Ref<ICustomAction>& object, TCustomActionContext& context) {
-  if (!HasValidSettings()) return false;
+  if (!HasValidSettings()) throw EFailAction(u"");
   SetCanTerminate(object->Get_CanTerminate());
   FWork = TWork{object, &context};
   const TAtExit end([&] { FWork = TWork{}; });
@@ -67,16 +67,16 @@ bool TKWObjectBasedAction::NeedsVariable(TCustomActionContext& context) {
 
 bool TKWObjectBasedAction::ExecuteProgram(const Ref<ICustomExecuteAction>& object,
                                           TCustomActionContext& context, TCustomProgram program) {
-  if (!HasValidSettings()) return false;
+  if (!HasValidSettings()) throw EFailAction(u"");
   SetCanTerminate(true);
   const String path = object->GetExecutablePath(context);
   program.StartDir = object->GetStartDir(context);
-  if (!FindExecutable(path, program)) return false;
+  if (!FindExecutable(path, program)) throw EFailAction(u"");
   if (Trim(program.Executable).empty()) throw EFailAction(u"Executable Path not set");
   const auto commandLine = New<TCommandLine>();
   if (!Heed(u"GetCommandLine", object->GetCommandLine(context, *commandLine)) ||
       !Heed(u"BeforeExecute", object->BeforeExecute(context, *commandLine, program))) {
-    return false;
+    throw EFailAction(u"");
   }
   program.Params = commandLine->GetForProgram();
   FLiveCapture = program.LiveCapture;

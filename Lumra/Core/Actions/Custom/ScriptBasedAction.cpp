@@ -138,7 +138,9 @@ static bool IsTrue(StringView script, const std::optional<Variant>& answer, bool
 }
 
 bool TKWScriptBasedAction::Agrees(TCall& call) {
-  return Heed(call.GetName(), IsTrue(call.GetName(), Run(call)));
+  const auto answer = Run(call);
+  if (!answer) throw EFailAction(u"");  // the log tells why
+  return Heed(call.GetName(), IsTrue(call.GetName(), answer));
 }
 
 bool TKWScriptBasedAction::IsReady() {
@@ -149,7 +151,7 @@ bool TKWScriptBasedAction::IsReady() {
 
 bool TKWScriptBasedAction::DoCustomExecute(TCustomActionContext& context) {
   if (IsOfType(IteratorAction)) return Iterate(context);
-  if (!IsReady()) return false;
+  if (!IsReady()) throw EFailAction(u"");
   if (IsOfType(ExecuteProgramAction)) return ExecuteProgram(context);
   const auto call = NewCall(u"OnExecute", context);
   if (!IsOfType(DecisionAction)) return Agrees(*call);
@@ -233,7 +235,7 @@ bool TKWScriptBasedAction::ExecuteProgram(TCustomActionContext& context) {
   try {
     TCustomProgram program;
     program.RedirectStdErr = true;
-    if (!ChooseProgram(context, program)) return false;
+    if (!ChooseProgram(context, program)) throw EFailAction(u"");
     const TAtExit forget([&] { FLastOutput = FLastErrors = {}; });  // they may be long
     int exitCode;
     {

@@ -44,7 +44,7 @@ String TKWStopBuildAction::GetFormattedDescription() const {
 
 bool TKWStopBuildAction::Execute() {
   SendMessage(u"Run Stopped", FBuildResult ? TStatusTag::Success : TStatusTag::Error);
-  if (!FBuildResult) return false;
+  if (!FBuildResult) throw EFailAction(u"");
   const auto context = GetActionContext();
   if (IsInBranch(*context)) {
     LogWarning(OnlyBranchHasEnded);
