@@ -312,6 +312,9 @@ void RefuseExit(int) {
       mono_get_exception_invalid_operation("Environment.Exit would end the build"));
 }
 
+/// Else a change of colour would clear the terminal of the host, and take Ctrl+C from it.
+MonoBoolean IsTerminal(void*) { return false; }
+
 void AddRefProgram(IDispatch* target) { target->AddRef(); }
 
 void ReleaseProgram(IDispatch* target) {
@@ -375,6 +378,7 @@ void StartRuntime() {
   // Of a thread of managed code, which Host.cs has told of. The runtime would end the process.
   mono_install_unhandled_exception_hook([](MonoObject*, void*) { mono_thread_exit(); }, nullptr);
   mono_add_internal_call("System.Environment::Exit", reinterpret_cast<void*>(RefuseExit));
+  mono_add_internal_call("System.ConsoleDriver::Isatty", reinterpret_cast<void*>(IsTerminal));
   MonoAssembly* const host = mono_domain_assembly_open(RootDomain, path.c_str());
   if (!host) throw Exception(u"Managed code cannot run without " + FromUtf8(path));
   DomainClass =

@@ -47,6 +47,7 @@ public class Copy : ICustomAction {
     GC.Collect();
     GC.WaitForPendingFinalizers();
   }
+  public void ChangeColor() { Console.ForegroundColor = ConsoleColor.Red; }
   public void Fetch(string address) { new System.Net.WebClient().DownloadString(address); }
   public void Wait(int milliseconds) { Thread.Sleep(milliseconds); }
 }
