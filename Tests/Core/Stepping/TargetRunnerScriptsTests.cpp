@@ -120,6 +120,11 @@ TEST_F(TargetRunnerScripts, RunBeforeAnAction) {
   EXPECT_THAT(Run(), IsEmpty());
   EXPECT_EQ(Test->GetActionStatus(), bsSkipped);
   EXPECT_EQ(Runs, 0);
+  SetScript(u"BeforeAction",
+            u"SkipAction = false; let SkipActions; if (1) { let SkipAction = 1; }");
+  EXPECT_THAT(Run(), ElementsAre(u"W \"let SkipAction\" makes a new variable, which nobody reads. "
+                                 u"Write SkipAction alone"));
+  EXPECT_EQ(std::exchange(Runs, 0), 1);
 
   SetScript(u"BeforeAction", u"throw 'no'");
   EXPECT_EQ(Run().back(), u"E Error in BeforeScript : JavaScript, This Action did not execute.");

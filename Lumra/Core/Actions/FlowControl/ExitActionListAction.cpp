@@ -12,16 +12,27 @@ void TKWExitActionListAction::Describe(TDescription<TKWExitActionListAction, TKW
       .Name = u"Exit Target", .QuickHelpFilename = u"ExitActionList.html", .HelpTopicID = 3040};
 }
 
-static constexpr const char16_t* OnlyBranchHasEnded =
-    u"Only this branch of the async group has ended: what follows the group runs all the same";
-
-static bool IsInBranch(const IKWActionContext& context) {
-  return context.GetCurrentActionList()->GetIsPseudoActionList();
+/// An async group decides whether only a branch of it ends. False outside of one.
+static bool WarnInBranch(TKWAction& action) {
+  if (action.GetActionContext()->GetCurrentActionList()->GetIsPseudoActionList()) {
+    action.LogWarning(
+        u"Only this branch of the async group has ended: what follows the group runs all the same");
+    return true;
+  }
+  auto parent = action.GetParent();
+  while (parent && parent->GetActionType() != TKWActionType::atAsyncAction) {
+    parent = parent->GetParent();
+  }
+  if (!parent) return false;
+  action.LogWarning(
+      u"The whole target has ended, with all branches of the async group, as that runs them in "
+      u"order");
+  return true;
 }
 
 bool TKWExitActionListAction::Execute() {
   LogSuccess(u"Current Target exited");
-  if (IsInBranch(*GetActionContext())) LogWarning(OnlyBranchHasEnded);
+  WarnInBranch(*this);
   return true;
 }
 
@@ -45,10 +56,7 @@ String TKWStopBuildAction::GetFormattedDescription() const {
 bool TKWStopBuildAction::Execute() {
   SendMessage(u"Run Stopped", FBuildResult ? TStatusTag::Success : TStatusTag::Error);
   if (!FBuildResult) throw EFailAction(u"");
-  const auto context = GetActionContext();
-  if (IsInBranch(*context)) {
-    LogWarning(OnlyBranchHasEnded);
-  } else if (context->GetCallDepth() > 0) {
+  if (!WarnInBranch(*this) && GetActionContext()->GetCallDepth() > 0) {
     LogWarning(
         u"Only this target has ended: what called it or needs it goes on. A Stop Run [Failure] "
         u"stops the whole run");

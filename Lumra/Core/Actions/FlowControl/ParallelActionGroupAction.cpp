@@ -122,10 +122,20 @@ bool TKWParallelGroupAction::Execute() {
                GetActionContext()->GetStepper()->GetStepMode() != TSteppingMode::SteppingInto;
   if (!FRunsAsync) {
     LogInfo(u"Async disabled - running child actions sequentially");
+    if (GetIgnoreFailure() || GetMaxRetryAttempts() > 0) {
+      LogWarning(
+          u"So Ignore Failure and retries of this group do not hold for the actions in it: the "
+          u"first failure ends them");
+    }
     return true;
   }
   LogInfo(u"Running child actions asynchronously");
   if (FLimitThreads) LogInfo(Format(u"Thread Limit: %d", FMaxThreads));
+  if (FLimitThreads && FIsOneRefused) {
+    LogWarning(
+        u"The least limit is 2, though Max Threads was given as 1. To run one action after "
+        u"another, disable Async");
+  }
   if (FThreadStartDelayMs > 0) LogInfo(Format(u"Delay Start: %dms", FThreadStartDelayMs));
   const struct TEnd {
     ~TEnd() {

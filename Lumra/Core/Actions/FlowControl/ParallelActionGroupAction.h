@@ -37,9 +37,12 @@ class TKWParallelGroupAction : public TGroupAction,
 
   int GetThreadStartDelay() const { return int(FThreadStartDelayMs / 1000); }
   void SetThreadStartDelay(int seconds) { FThreadStartDelayMs = std::max(seconds, 0) * 1000u; }
-  void SetMaxThreads(int count) { FMaxThreads = std::max(count, 2); }
+  void SetMaxThreads(int count) {
+    FMaxThreads = std::max(count, 2);
+    FIsOneRefused = count == 1;
+  }
 
-  bool FDisableAsync = false, FLimitThreads = false;
+  bool FDisableAsync = false, FLimitThreads = false, FIsOneRefused = false;
   uint32_t FThreadStartDelayMs = 0;
   int FMaxThreads = 0;  // until it is set
 

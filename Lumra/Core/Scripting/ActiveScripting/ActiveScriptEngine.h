@@ -46,6 +46,7 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
   bool Run(const String& opening, const String& name, const String& script, bool isFunction,
            std::initializer_list<TCommonScript> common, Variant& result);
   void WarnOfUnknownNames() const;
+  void WarnOfNamesake(const String& parameter, const String& script) const;
   bool Fail(const std::vector<String>& messages);
 
   const Ref<TBareNames> FNames = New<TBareNames>();

@@ -73,6 +73,7 @@ TEST_F(AsyncGroup, LimitsItsThreads) {
   const auto log = LogOf(u"action.group.parallel; begin; limitthreads = true; maxthreads = 1; " +
                          children + u"action.comment; begin; end; end");
   EXPECT_EQ(log.at(1), u"I Thread Limit: 2");
+  EXPECT_TRUE(log.at(2).starts_with(u"W The least limit is 2"));
   int running = 0, most = 0;
   for (const String& line : log) {
     if (line == u"I Delay 200ms") most = std::max(most, ++running);
@@ -140,6 +141,16 @@ TEST_F(AsyncGroup, RunsInOrderWhenToldTo) {
   EXPECT_THAT(log, ElementsAre(u"I Async disabled - running child actions sequentially",
                                u"I Switch value: 1", u"I Switch value: 2"));
   EXPECT_EQ(At(u"0")->GetDescription(), u"ASync Action Group [Async Disabled]");
+  EXPECT_THAT(
+      LogOf(u"action.group.parallel; begin; disableasync = true; ignorefailure = true; "
+            u"action.group; begin; action.actionlist.exit; begin; end; end; action.switch; begin; "
+            u"end; end"),
+      ElementsAre(_,
+                  u"W So Ignore Failure and retries of this group do not hold for the actions in "
+                  u"it: the first failure ends them",
+                  u"S Current Target exited",
+                  u"W The whole target has ended, with all branches of the async group, as that "
+                  u"runs them in order"));
 }
 
 TEST_F(AsyncGroup, LetsTheUserStepIntoIt) {
