@@ -203,8 +203,11 @@ TChildProcess::TChildProcess(const TCommand& command) : FMark(ToUtf8(NewGuidText
   const int error = posix_spawn(&FID, program.c_str(), &settings.Actions, &settings.Attributes,
                                 Pointers(arguments).data(), Pointers(variables).data());
   if (error) {
-    const bool hasFolder = command.Folder.empty() || FolderExists(command.Folder);
-    throw EOSError(error, hasFolder ? String() : command.Folder + u" : ");
+    if (command.Folder.empty() || FolderExists(command.Folder)) throw EOSError(error);
+    // The reader of a log cannot know from where a relative one was sought.
+    std::error_code isUnknown;
+    const String whole = FromSystem(std::filesystem::absolute(folder, isUnknown).native());
+    throw EOSError(error, (whole.empty() ? command.Folder : whole) + u" : ");
   }
   ProgramGuard::Add(FID, FMark);
   RestoreDescriptorLimit(FID);
