@@ -149,6 +149,13 @@ void TFileSetScan::Warn(const String& text) const {
   if (FAction) FAction->LogWarning(text);
 }
 
+/// What a pattern is made of may have no value: "out//*" must not find all that is in "out", but an
+/// exclude such as "keep//" must keep that.
+static bool HasNamelessFolder(String pattern) {
+  std::ranges::replace(pattern, u'/', u'\\');
+  return pattern.find(u"\\\\", 1) != pattern.npos;
+}
+
 /// Elsewhere "**" stands for folders at any depth, a ";" stands between patterns, and ".." leads
 /// up.
 void TFileSetScan::WarnOfHabits(const TPatternPath& path, const String& pattern) const {
@@ -156,6 +163,12 @@ void TFileSetScan::WarnOfHabits(const TPatternPath& path, const String& pattern)
     Warn(
         Format(u"\"%s\" only fits names with a \";\" in them. For a list, give the set one pattern "
                u"for each of its parts.",
+               pattern));
+  }
+  if (HasNamelessFolder(pattern)) {
+    Warn(
+        Format(u"A folder in \"%s\" has no name. Perhaps a variable has no value, or ends with a "
+               u"delimiter of its own.",
                pattern));
   }
   if (path.Relative.find(u"\\..\\") != String::npos) {
@@ -176,6 +189,7 @@ void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
   const TSearch search = {TPatternPath(pattern.GetExpandedItem(), FBase.Shown, true),
                           pattern.GetRecurse(), pattern.GetIncludedAttributes()};
   WarnOfHabits(search.Path, pattern.GetExpandedItem());
+  if (HasNamelessFolder(pattern.GetExpandedItem())) return;
   TPlace place = FBase;
   if (!search.Path.Rooted.empty()) {
     String folders = search.Path.Rooted.substr(1) + u'\\';

@@ -171,8 +171,7 @@ TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
   const auto all = Find(u"*", true);
   for (const String& pattern :
        {String(u"./src/m.txt"), GetPath(u"src/m.txt"), GetPath(u"src\\m.txt"), GetPath(u"src/a/*"),
-        GetPath(u"b.txt"), String(u"./src/*"), String(u"m[1].txt"), String(u"src//./m.txt"),
-        GetPath(u"src//m.txt")}) {
+        GetPath(u"b.txt"), String(u"./src/*"), String(u"m[1].txt")}) {
     const auto included = Find(pattern, false);
     EXPECT_THAT(included, testing::Not(IsEmpty())) << ToUtf8(pattern);
     const auto kept = Find(u"*", true, pattern);
@@ -182,6 +181,8 @@ TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
   for (const String& folder : {GetPath(u"src/"), String(u"src//")}) {
     EXPECT_THAT(Find(u"?.txt", true, folder), ElementsAre(u"A.txt", u"b.txt", u"obj/o.txt"));
   }
+  // The variable that stood in the middle has no value, and somebody may delete what is found.
+  EXPECT_THAT(Find(u"src//*", true), IsEmpty());
 }
 
 TEST_F(FileSet, TakesAPatternListWithoutANameForWhatItIncludes) {
