@@ -120,13 +120,6 @@ void TCustomVariable::SetIsMacro(bool isMacro) {
   if (std::exchange(FData.IsMacro, isMacro) != isMacro) ++KindChanges();
 }
 
-void TCustomVariable::SetMakeEnv(bool makeEnv) {
-  const std::lock_guard lock(Lock());
-  const bool isNowThere = !std::exchange(FData.MakeEnv, makeEnv) && makeEnv;
-  // One that is being made has nothing yet, and must not take away what the environment has.
-  if (isNowThere && !FData.IsNew) UpdateEnvironment(FData.Value);
-}
-
 /// Values are never converted to another type.
 static Variant EmptyValue(TVariableType type) {
   switch (type) {
@@ -180,6 +173,13 @@ static String TextOf(const Variant& value) {
   } catch (const EConvertError&) {
     return {};
   }
+}
+
+void TCustomVariable::SetMakeEnv(bool makeEnv) {
+  const std::lock_guard lock(Lock());
+  const bool isNowThere = !std::exchange(FData.MakeEnv, makeEnv) && makeEnv;
+  // One without a value must not take away what the environment has.
+  if (isNowThere && !FData.IsNew && !TextOf(FData.Value).empty()) UpdateEnvironment(FData.Value);
 }
 
 void TCustomVariable::Reset(IVariableAntiRecursion& guard, bool raiseExceptions,

@@ -301,6 +301,8 @@ TEST_F(Variable, LivesInTheEnvironmentWhenAsked) {
   unset->SetName(u"LUMRA_L");
   unset->SetMakeEnv(true);
   EXPECT_EQ(Environment::Get(u"LUMRA_L"), u"x");
+  Add({.Name = u"LUMRA_L"})->SetMakeEnv(true);
+  EXPECT_EQ(Environment::Get(u"LUMRA_L"), u"x");
 
   const auto wrong = Add({.Name = u"A=B", .MakeEnv = true});
   EXPECT_EQ(MessageOf([&] { wrong->SetAsString(u"x"); }),
