@@ -70,8 +70,8 @@ void TKWProject::AddChildObject(const Ref<ISerializable>& child) {
       return SameText(other->GetScriptLanguage(), language);
     });
     if (former != FGlobalScripts.end()) {
-      // One without a text was only made for somebody who asked for it.
-      if (Trim((*former)->GetScript()).empty()) return void(*former = script);
+      // The first one counts. If that has no text, it was only made for somebody who asked for it.
+      if (Trim((*former)->GetScript()).empty()) return void(FGlobalScripts.insert(former, script));
       Complain(u"The project has two global scripts in " + language);
     }
     FGlobalScripts.push_back(script);
