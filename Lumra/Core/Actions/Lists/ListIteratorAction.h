@@ -26,6 +26,8 @@ class TStackQueueIteratorAction : public TKWAction,
   String GetFormattedDescription() const override;
 
  private:
+  String Expand(const String& item);
+
   String FListName;
   TVariableName FKWVariable;
   bool FExpandVariables = false, FVariableNotCompulsory = false, FFailIfNoIterations = false;

@@ -117,7 +117,7 @@ TEST_F(ListActions, LoopOverTheItems) {
       LogOfLists(Do(u"push", u"listname = Q; item = \"a%%NONE%%b\"; ") +
                  Do(u"iterator", u"listname = Q; kwvariable = V; expandvariables = true; ",
                     u"action.variable.set; begin; variablename = V; newvalue = %V%; end; "));
-  EXPECT_TRUE(log.at(1).starts_with(u"E Error expanding Item : "));
+  EXPECT_TRUE(log.at(1).starts_with(u"W The item stays as it is : "));
   EXPECT_EQ(log.at(2), u"I Variable V set to: a%NONE%b");
 }
 
