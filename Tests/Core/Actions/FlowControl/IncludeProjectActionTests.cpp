@@ -212,6 +212,7 @@ TEST_F(IncludedProjects, OpenInTheHostWhoseUserStepsIntoThem) {
     shown->LoadProject(file, TProjectLogMode::DontLoad, parent, shares);
     return shown;
   });
+  Stepper->SetOnReleaseProject([](const auto&...) -> bool { throw Exception(u"x"); });
   const auto getTarget = [](const Ref<IKWApplicationInstance>& application) {
     return application->GetProject()->GetActionLists()->GetStartActionList();
   };
@@ -230,6 +231,13 @@ TEST_F(IncludedProjects, OpenInTheHostWhoseUserStepsIntoThem) {
   // The host goes on showing it.
   EXPECT_EQ(getTarget(shown)->GetTargetID().ToText(), u"T1");
   EXPECT_FALSE(shown->GetParent());
+
+  Stepper->SetOnOpenProject([](const auto&...) { return NewApplicationInstance(false); });
+  Runner->StepInto();
+  PumpUntil([&] { return Runner->GetState().IsWaiting; });
+  Runner->StepInto();
+  PumpUntilCompleted();
+  EXPECT_FALSE(Runner->GetRunResult());
 }
 
 TEST_F(IncludedProjects, DoNotPassForGoodWithoutTheTarget) {
