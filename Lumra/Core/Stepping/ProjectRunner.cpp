@@ -45,7 +45,7 @@ void TProjectRunner::StartTask() {
 void TProjectRunner::SetProject(const Ref<IKWApplicationInstance>& application,
                                 const Ref<IKWProject>& project) {
   CheckStepper();
-  if (FProjectTask && FTask) {
+  if (FProjectTask || !FTask) {
     Shutdown();
     DeliverEnd();
     StartTask();
@@ -94,7 +94,10 @@ void TProjectRunner::Setup() {
 
 void TProjectRunner::StartOrContinue(TStepperCommand command) {
   CheckStepper();
-  if (!CanProcessCommands()) return;
+  if (!FProjectTask) return;
+  if (!FTask) {
+    throw EProjectRunnerException(u"The runner was shut down. Call SetProject to run again.");
+  }
   const bool isStopped = FProjectTask->GetStepState()->GetIsStopped();
   if (isStopped && FApplication->GetProject() != FLoadedProject) {
     throw EProjectRunnerException(

@@ -50,7 +50,7 @@ class TProjectRunner {
     if (FProjectTask) FProjectTask->Updated();
   }
   /// Stops the run and waits for its end, which never comes when the action at work has none: then
-  /// call TerminateAction before.
+  /// call TerminateAction before. SetProject has to come before the next run.
   void Shutdown();
 
   /// Whether the last run has succeeded.

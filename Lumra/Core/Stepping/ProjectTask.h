@@ -62,7 +62,8 @@ class TProjectTask : public TTargetDependencyRunner {
     std::vector<Ref<ITarget>> Targets = {};
     /// None for that of the first target.
     Ref<IKWAction> FirstAction = {};
-    TKWActionArray SelectedActions = {};
+    /// Only these run, even if there are none.
+    std::optional<TKWActionArray> SelectedActions = {};
   };
 
   void Setup(const TPlan& plan);

@@ -7,7 +7,7 @@
 
 namespace Lumra {
 
-/// The host reads it while a run lets targets stand in for others.
+/// People change it while a run reads it.
 class TTargetCollection : public TSerializableObject, public virtual ITargetCollection {
  public:
   static void Describe(TDescription<TTargetCollection, TSerializableObject>& info);
