@@ -221,7 +221,8 @@ void TTargetRunner::UpdateRunState(const ISteppingTargetState& called) {
   // It may have ended before it could pause.
   if (called.GetIsPausing()) InteruptWithPause();
   if (called.GetBuildStopped()) FState->SetBuildStopped(true);
-  if (!called.GetRunResult() && FState->GetErrorMsgs().empty()) {
+  // In place of those of an earlier one, which the run has ignored.
+  if (!called.GetRunResult()) {
     FState->SetErrors(called.GetErrorActionDesc(), called.GetErrorMsgs());
   }
 }
