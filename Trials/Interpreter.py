@@ -349,12 +349,12 @@ class Interpreter(Actions):
     @staticmethod
     def combine(earlier, later):
         """What leaves a block after its Finally, which may have been left in a way of its own."""
-        if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, (RunStopped, Failure)):
+        if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, RunStopped):
             return earlier
         failures = [way for way in (earlier, later)
                     if isinstance(way, Failure) or isinstance(way, RunStopped) and not way.result]
-        if not later or later not in failures:
-            return later or earlier
+        if later not in failures:
+            return earlier if earlier in failures else later or earlier
         names = SEPARATOR.join(filter(None, [failure.name for failure in failures]))
         is_stopped = isinstance(earlier, RunStopped) or isinstance(later, RunStopped)
         return RunStopped(False, names) if is_stopped else Failure(names)

@@ -11,7 +11,7 @@ using enum TKWActionStatus;
 using enum TKWActionType;
 
 bool TTargetRunner::GetExceptionOccurred() const {
-  return !FBlocks.empty() && FBlocks.back().ExceptionOccurred();
+  return std::ranges::any_of(FBlocks, &TKWExceptionFrame::ExceptionOccurred);
 }
 
 Ref<IAttempt> TTargetRunner::GetAttempt() const {

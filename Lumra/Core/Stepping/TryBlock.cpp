@@ -65,6 +65,11 @@ Ref<IKWAction> TKWExceptionFrame::Handle(const TDeparture& departure) {
   return FCurrentBlock != atFinallyAction && FFinallyAction ? FFinallyAction : FEndAction;
 }
 
+bool TKWExceptionFrame::ExceptionOccurred() const {
+  const auto stop = std::get_if<TStop>(&FDeparture);
+  return stop ? !stop->Result : std::holds_alternative<TFailure>(FDeparture);
+}
+
 void TKWExceptionFrame::Keep(TDeparture departure) {
   const auto former = FailureOf(FDeparture), failure = FailureOf(departure);
   if (former && failure) {
@@ -76,8 +81,8 @@ void TKWExceptionFrame::Keep(TDeparture departure) {
   const bool isStopped = std::holds_alternative<TStop>(FDeparture);
   if (isStopped && std::holds_alternative<TFailure>(departure)) {
     FDeparture = TStop{false, *failure};
-  } else if (std::holds_alternative<TExit>(departure) && (isStopped || former)) {
-    // These are on their way already, and an exit must not hide them.
+  } else if (!failure && (former || (isStopped && std::holds_alternative<TExit>(departure)))) {
+    // These are on their way already, and neither an exit nor a success must hide them.
   } else {
     FDeparture = std::move(departure);
   }

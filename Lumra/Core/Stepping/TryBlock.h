@@ -48,7 +48,8 @@ class TKWExceptionFrame {
   /// Lets it wait, together with what waits already.
   void Keep(TDeparture departure);
   const TDeparture& GetDeparture() const { return FDeparture; }
-  bool ExceptionOccurred() const { return std::holds_alternative<TFailure>(FDeparture); }
+  /// Whether a failure waits in it.
+  bool ExceptionOccurred() const;
 
  private:
   const Ref<IKWAction> FTryAction;

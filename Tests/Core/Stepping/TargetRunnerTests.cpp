@@ -320,6 +320,41 @@ TEST_F(TargetRunner, RemembersWhatHasFailedBeforeItsCleanUp) {
     }
   }
 }
+TEST_F(TargetRunner, MakesNoSuccessOfAFailureInAFinally) {
+  const std::function<void(const Ref<IKWAction>&)> failures[] = {
+      [&](auto& parent) { Add<TRaise>(parent, u"x"); },
+      [&](auto& parent) { Add<TStopRun>(parent, false); },
+  };
+  for (const auto& addFailure : failures) {
+    Default->Clear();
+    addFailure(Add<TTry>(Default));
+    const auto finallyAction = Add<TFinally>(Default);
+    Add<TStopRun>(Add<TTry>(finallyAction), true);
+    Add<TFinally>(finallyAction);
+    Add<TEnd>(finallyAction);
+    Add<TEnd>(Default);
+    Say(Default, u"never");
+    EXPECT_THAT(Run(), testing::Not(testing::Contains(u"I never")));
+    EXPECT_FALSE(GetBuildResult());
+  }
+}
+
+TEST_F(TargetRunner, NamesNoFailureThatWasIgnoredWhenItIsStopped) {
+  Add<TRaise>(AddTarget(u"Failing"), u"x");
+  Add<TRunTarget>(Default, u"Failing")->SetIgnoreFailure(true);
+  std::latch isAtWork(1);
+  Add<TWork>(AddTarget(u"Long"), [&](TWork& work) {
+    isAtWork.count_down();
+    return work.Sleep(1'000'000), false;
+  });
+  Add<TRunTarget>(Default, u"Long");
+  Runner->Run();
+  PumpUntil([&] { return isAtWork.try_wait(); });
+  Runner->Stop();
+  PumpUntilCompleted();
+  EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"Stop signalled.");
+}
+
 
 TEST_F(TargetRunner, StopsWithAnIncludedProjectThatWasStoppedInFailure) {
   class TIncludeProject : public TRunTarget {

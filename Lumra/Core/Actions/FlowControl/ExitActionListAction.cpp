@@ -56,7 +56,10 @@ String TKWStopBuildAction::GetFormattedDescription() const {
 bool TKWStopBuildAction::Execute() {
   SendMessage(u"Run Stopped", FBuildResult ? TStatusTag::Success : TStatusTag::Error);
   if (!FBuildResult) throw EFailAction(u"");
-  if (!WarnInBranch(*this) && GetActionContext()->GetCallDepth() > 0) {
+  const auto context = GetActionContext();
+  if (context->GetExceptionOccurred()) {
+    LogWarning(u"A failure waits for the end of this Finally, and the target ends with that");
+  } else if (!WarnInBranch(*this) && context->GetCallDepth() > 0) {
     LogWarning(
         u"Only this target has ended: what called it or needs it goes on. A Stop Run [Failure] "
         u"stops the whole run");
