@@ -124,6 +124,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   bool RunEventScript(const Ref<IKWAction>& action, IKWActionScript& script);
   bool RunScript(IKWAction& action, IKWActionScript& script, Variant& result);
 
+  static void TellOfVerdict(const TStep& step, bool isOK, bool mustEnd);
   const std::shared_ptr<TEvent> FToken;
   const Ref<IKWScriptEngineProvider> FScriptEngines;
   TEvent FCommandEvent;

@@ -104,6 +104,14 @@ bool TTargetRunner::DoBeforeScript(TStep& step) {
   return false;
 }
 
+/// Why the action fails, unless its work or the script has told a reason.
+void TTargetRunner::TellOfVerdict(const TStep& step, bool isOK, bool mustEnd) {
+  if (!step.ExecutedOK || (isOK && !mustEnd) || !GetFailure(*step.Action).Errors.empty()) return;
+  const String changed = isOK ? u"Continue" : u"ActionResult";
+  const String rest = isOK || mustEnd ? u"" : u". The run goes on, as Continue is true";
+  step.Action->LogError(u"The AfterAction script has set " + changed + u" to false" + rest);
+}
+
 /// The script may change both what the action has achieved and whether the target goes on. False
 /// when it has failed.
 bool TTargetRunner::DoAfterScript(TStep& step, bool& goesOn) {
@@ -118,10 +126,7 @@ bool TTargetRunner::DoAfterScript(TStep& step, bool& goesOn) {
     const auto isOK = ReadBoolean(action, *actionResult);
     const auto mustContinue = ReadBoolean(action, *continues);
     if (isOK && mustContinue) {
-      const bool mustFail = step.ExecutedOK && !*isOK && !*mustContinue;
-      if (mustFail && GetFailure(action).Errors.empty()) {
-        action.LogError(u"The AfterAction script has set ActionResult to false");
-      }
+      TellOfVerdict(step, *isOK, goesOn && !*mustContinue);
       // Who makes a success of a failure need not say that the target goes on.
       goesOn = *mustContinue || (*isOK && !step.ExecutedOK);
       step.ExecutedOK = *isOK;

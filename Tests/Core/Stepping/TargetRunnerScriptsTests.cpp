@@ -146,9 +146,14 @@ TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
     bool Result;
     int Errors, Ignored;
   } cases[] = {
-      {true, u"ActionResult = false; Continue = true;", bsErrorIgnored, true, 1, 1},
-      {true, u"ActionResult = false; Continue = false;", bsError, false, 1, 0},
-      {true, u"Continue = false;", bsError, false, 0, 0},
+    const char16_t* Reason = nullptr;
+      {true, u"ActionResult = false; Continue = true;", bsErrorIgnored, true, 1, 1,
+       u"E The AfterAction script has set ActionResult to false. The run goes on, as Continue is "
+       u"true"},
+      {true, u"ActionResult = false; Continue = false;", bsError, false, 1, 0,
+       u"E The AfterAction script has set ActionResult to false"},
+      {true, u"Continue = false;", bsError, false, 0, 0,
+       u"E The AfterAction script has set Continue to false"},
       {false, u"", bsError, false, 1, 0},
       {false, u"ActionResult = true;", bsCompleted, true, 0, 0},
       {false, u"Continue = true;", bsErrorIgnored, true, 1, 1},
@@ -160,7 +165,10 @@ TEST_F(TargetRunnerScripts, DecideAfterAnAction) {
     IsWorking = each.IsWorking;
     SetScript(u"AfterAction", each.Script);
     Runner->GetProjectTask()->Reset();
-    Run();
+    const auto log = Run();
+    if (each.Reason) {
+      EXPECT_THAT(log, ElementsAre(each.Reason));
+    }
     EXPECT_EQ(Test->GetActionStatus(), each.Status);
     EXPECT_EQ(Runner->GetRunResult(), each.Result);
     EXPECT_EQ(GetCount(u"KWERRORCOUNT"), each.Errors);
