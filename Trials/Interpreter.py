@@ -221,7 +221,8 @@ class Interpreter(Actions):
             enters = action.kind not in ("forloop", "each") or "value" in state or "letters" in state
         if action.kind == "forloop" and "value" in state:
             enters = not self.is_over(action, scope, state)  # the script behind it may have changed it
-        action.decision = enters and has_succeeded
+        # What only the script behind the work has made a failure leaves out no children.
+        action.decision = enters and (has_succeeded or departure is None)
         return action.decision
 
     def judge(self, action, scope, step, departure):

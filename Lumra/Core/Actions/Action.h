@@ -114,6 +114,9 @@ class TKWAction : public TActionNode {
   bool IsHeard() const { return FLog.IsHeard(); }
   void Synchronize(const std::function<void()>& method);
   TVariableExpanderFunc GetExpander();
+  /// Whether its work is done and has not decided against them. A failure that the run ignores, as
+  /// only the script behind the work has made it, changes nothing here.
+  bool RunsChildren() const;
   /// The application for which it validates; at other times there is none.
   const Ref<IKWApplicationInstance>& GetAppInstance() const { return FAppInstance; }
 
@@ -308,6 +311,7 @@ class TKWAction : public TActionNode {
   std::atomic<uint32_t> FRetryCount = 0;
   std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false;
   std::atomic<bool> FIsPausing = false;
+  std::atomic<bool> FHasCompleted = false;  // whatever became of the status since
   TActionLog FLog{*this};
 };
 

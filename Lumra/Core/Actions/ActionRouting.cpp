@@ -36,9 +36,8 @@ Ref<IKWAction> TKWAction::GetNextAction(const Ref<IKWActionContext>& context, IK
 
 Ref<IKWAction> TKWAction::GetNextAction(IKWAction& action) {
   const TKWActionStatus status = FActionStatus;
-  const bool takesPart = status == TKWActionStatus::bsReady ||
-                         status == TKWActionStatus::bsRunning ||
-                         status == TKWActionStatus::bsCompleted;
+  const bool takesPart =
+      status == TKWActionStatus::bsReady || status == TKWActionStatus::bsRunning || RunsChildren();
   if (!FEnabled || !takesPart) return GetNextOfParent();
 
   if (&action == this) {

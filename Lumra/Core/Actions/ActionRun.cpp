@@ -23,6 +23,7 @@ bool TKWAction::StartAction(const Ref<IKWActionContext>& context) {
   }
   FStopSignalled = false;
   FLog.ResetErrors();  // of an earlier pass, which a script before the work would add to
+  FHasCompleted = false;
   SetActionStatus(bsReady);
   SetRunCount(GetRunCount() + 1);
   ResetMonitors();
@@ -229,6 +230,7 @@ void TKWAction::FinishExecution(bool& result) {
     SetActionStatus(bsCompleted);
   }
   if (FActionStatus != bsError && FPauseInterval > 0) Pause(result);
+  FHasCompleted = FActionStatus == bsCompleted;
 }
 
 void TKWAction::Pause(bool& result) {
@@ -394,6 +396,9 @@ void TKWAction::ResetChildrenAtRuntime(bool resetsSelf) {
 }
 
 TKWActionStatus TKWAction::GetActionStatus() const { return FActionStatus; }
+bool TKWAction::RunsChildren() const {
+  return FActionStatus == bsCompleted || (FActionStatus == bsErrorIgnored && FHasCompleted);
+}
 int TKWAction::GetRunCount() const { return FRunCount; }
 uint32_t TKWAction::GetRetryCount() const { return FRetryCount; }
 void TKWAction::SetRetryCount(uint32_t count) { FRetryCount = count; }

@@ -75,7 +75,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void AddValidationErrorMessage(const String& subject, const String& message) override;
   void AddOptionsValidationError(const String& message, const Ref<IInterface>& options) override;
 
-  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+  bool TestResult() const override { return RunsChildren(); }
   void EndAction(bool result) override;
   void ExitLoop() override { FIteration.Exit(); }
   bool IsLoopAction() const override { return IsOfType(TKWUserActionBaseType::IteratorAction); }

@@ -35,7 +35,7 @@ class TKWIfThenAction : public TKWAction, public virtual IDecisionAction {
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfThenAction>(); }
   TKWIfThenAction();
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
-  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+  bool TestResult() const override { return RunsChildren(); }
   void Loaded() override;
   void CopySideData(const TSerializableObject& source) override;
 
@@ -103,7 +103,7 @@ class TKWIfPrevFailedAction : public TKWBranchAction, public virtual IDecisionAc
   static void Describe(TDescription<TKWIfPrevFailedAction, TKWFlowControlAction>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfPrevFailedAction>(); }
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
-  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+  bool TestResult() const override { return RunsChildren(); }
 
  protected:
   bool Decide() override;

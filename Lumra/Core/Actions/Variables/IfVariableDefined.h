@@ -11,7 +11,7 @@ class TKWIfVariableDefined : public TKWAction, public virtual IDecisionAction {
   static void Describe(TDescription<TKWIfVariableDefined, TKWAction>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TKWIfVariableDefined>(); }
   TKWActionType GetActionType() const override { return TKWActionType::atIfThenAction; }
-  bool TestResult() const override { return GetActionStatus() == TKWActionStatus::bsCompleted; }
+  bool TestResult() const override { return RunsChildren(); }
 
  protected:
   bool Execute() override;
