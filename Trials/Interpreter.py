@@ -328,7 +328,17 @@ class Interpreter(Actions):
     def run_members(self, members, scope, parent, can_retry):
         """How the block is left, and whether it is to run again."""
         departure = self.run_part(members["try"], scope, parent)
-        if isinstance(departure, Failure) and can_retry:
+        step = parent.steps[-1]
+
+        def must_retry():
+            nonlocal can_retry
+            try:
+                can_retry = can_retry and self.may_retry(members["try"], scope, step)
+            except Failure:
+                can_retry = False
+            return can_retry
+
+        if isinstance(departure, Failure) and must_retry():
             return None, True
         if "catch" in members:
             if isinstance(departure, Failure):
@@ -341,7 +351,7 @@ class Interpreter(Actions):
             except FatalError as error:
                 error.departure = self.combine(departure, error.departure)
                 raise
-            if isinstance(last, Failure) and can_retry and not isinstance(departure, RunStopped):
+            if isinstance(last, Failure) and not isinstance(departure, RunStopped) and must_retry():
                 return None, True
             departure = self.combine(departure, last)
         self.add_step(members["end"], parent)

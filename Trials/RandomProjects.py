@@ -390,6 +390,8 @@ class Maker:
     def make_block(self, kind, place):
         members = [Action("try", *self.make_actions(place), maxretryattempts=self.choose([0, 0, 1, 2]),
                           retrypauseinterval=0)]
+        if members[0].properties["maxretryattempts"] and self.has_luck(0.3):
+            members[0].on_retry = self.make_script(place, "AllowRetry")
         for part in self.choose([["catch"], ["finally"], ["catch", "finally"]]):
             members.append(Action(part, *self.make_actions(place)))
             if part == "catch" and self.has_luck(0.5):

@@ -155,6 +155,7 @@ class TKWAction : public TActionNode {
   void SetRunCount(int count) override;
   uint32_t GetRetryCount() const override;
   void SetRetryCount(uint32_t count) override;
+  bool MustRetry(const Ref<IKWActionContext>& context) override;
   bool GetTimedOut() const override;
   String GetErrors() const override;
   int GetErrorCount() const;
@@ -248,6 +249,7 @@ class TKWAction : public TActionNode {
   bool SaveDynamicProperties() override;
 
  private:
+  class TContextLoan;
   bool ExpandTitle();
   void ReportFault();
   void LogProperties();

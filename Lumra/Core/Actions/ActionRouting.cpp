@@ -16,21 +16,38 @@ Ref<IKWAction> TKWAction::GetNextRunable(int index) const {
 
 Ref<IKWAction> TKWAction::GetFirstExcutableChildAction() const { return GetNextRunable(0); }
 
+/// An action that has ended has no context, but may have something to say on the way.
+class TKWAction::TContextLoan {
+ public:
+  TContextLoan(TKWAction& action, const Ref<IKWActionContext>& context)
+      : FAction(action), FOther(context) {
+    Exchange();
+  }
+  TContextLoan(const TContextLoan&) = delete;
+  ~TContextLoan() { Exchange(); }
+
+ private:
+  void Exchange() {
+    const std::lock_guard lock(FAction.FLock);
+    std::swap(FAction.FContext, FOther);
+  }
+
+  TKWAction& FAction;
+  Ref<IKWActionContext> FOther;
+};
+
 Ref<IKWAction> TKWAction::GetNextAction(const Ref<IKWActionContext>& context, IKWAction& action) {
-  // An action that has ended has no context, but may have something to say on the way.
-  const auto exchange = [&](Ref<IKWActionContext> other) {
-    const std::lock_guard lock(FLock);
-    std::swap(FContext, other);
-    return other;
-  };
-  const auto own = exchange(context);
+  const TContextLoan loan(*this, context);
+  return GetNextAction(action);
+}
+
+bool TKWAction::MustRetry(const Ref<IKWActionContext>& context) {
+  const TContextLoan loan(*this, context);
   try {
-    const auto next = GetNextAction(action);
-    exchange(own);
-    return next;
-  } catch (...) {
-    exchange(own);
-    throw;
+    return MustRetry();
+  } catch (const EActionScriptFailed& error) {
+    LogError(error.GetMessage());
+    return false;
   }
 }
 

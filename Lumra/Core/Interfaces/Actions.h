@@ -206,6 +206,8 @@ class IKWAction : public virtual ISerializable,
   virtual void SetRunCount(int count) = 0;
   virtual uint32_t GetRetryCount() const = 0;
   virtual void SetRetryCount(uint32_t count) = 0;
+  /// Whether it has attempts left, and its script allows another one.
+  virtual bool MustRetry(const Ref<IKWActionContext>& context) = 0;
   virtual bool GetTimedOut() const = 0;
   /// All error messages of the run, one a line.
   virtual String GetErrors() const = 0;

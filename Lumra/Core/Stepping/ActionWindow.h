@@ -10,22 +10,24 @@ namespace Lumra {
 /// Lets other threads call the action at work, and only while it is at work.
 class TActionWindow {
  public:
-  /// While it lives, the action is at work. Its end waits for the calls that others are making.
+  /// While it lives, the action is at work, in place of that of an outer opening. Its end waits for
+  /// the calls that others are making.
   class TOpening {
    public:
     TOpening(TActionWindow& window, const Ref<IKWAction>& action) : FWindow(window) {
       const std::lock_guard lock(FWindow.FLock);
-      FWindow.FAction = action;
+      FFormer = std::exchange(FWindow.FAction, action);
     }
     TOpening(const TOpening&) = delete;
     ~TOpening() {
       std::unique_lock lock(FWindow.FLock);
-      FWindow.FAction = nullptr;
+      FWindow.FAction = FFormer;
       FWindow.FIsFree.wait(lock, [&] { return FWindow.FCalls == 0; });
     }
 
    private:
     TActionWindow& FWindow;
+    Ref<IKWAction> FFormer;
   };
 
   /// Does nothing while no action is at work.

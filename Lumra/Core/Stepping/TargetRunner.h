@@ -114,6 +114,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   Ref<IKWAction> RetryOrLeave(const TFailure& failure);
   Ref<IKWAction> Leave(TDeparture departure);
   Ref<IKWAction> LeaveLoop(const Ref<IKWAction>& loop);
+  bool MustRetry(IKWAction& tryAction);
   void AbandonBlocks();
   void TellCause(const TFailure& failure);
 

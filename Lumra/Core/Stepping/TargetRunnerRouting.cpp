@@ -188,8 +188,7 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
   for (const auto& member : FBlocks.back().GetMembers()) member->ResetChildrenAtRuntime(false);
   // A Finally that fails after a stop must not begin all anew.
   const bool isStopped = std::holds_alternative<TStop>(FBlocks.back().GetDeparture());
-  const bool isLast = tryAction->GetRetryCount() >= tryAction->GetMaxRetryAttempts();
-  if (isStopped || isLast) return Leave(failure);
+  if (isStopped || !MustRetry(*tryAction)) return Leave(failure);
   tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
   if (const auto attempt = FBlocks.back().GetAttempt()) attempt->Undo();
   return tryAction;
@@ -199,6 +198,15 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
 /// the way out goes on.
 Ref<IKWAction> TTargetRunner::Leave(TDeparture departure) {
   const auto exit = std::get_if<TExit>(&departure);
+/// May ask a script, which a stop must find.
+bool TTargetRunner::MustRetry(IKWAction& tryAction) {
+  const TActionWindow::TOpening opening(FWindow, &tryAction);
+  if (tryAction.MustRetry(this)) return true;
+  // Nor if what handles the failure fails too.
+  tryAction.SetRetryCount(tryAction.GetMaxRetryAttempts());
+  return false;
+}
+
   const auto isOutside = [&](const TKWExceptionFrame& block) {
     return exit && exit->Loop && !block.GetTryAction()->IsUnder(*exit->Loop);
   };

@@ -180,6 +180,7 @@ class TScriptedAction : public TSerializableObject, public virtual IKWAction {
   bool GetCanIgnoreFailure() const override { return {}; }
   bool GetCanTimeout() const override { return {}; }
   bool GetIsErrorFatal() const override { return {}; }
+  bool MustRetry(const Ref<IKWActionContext>&) override { return {}; }
   String GetInstanceID() const override { return {}; }
   TObjectID GetOriginalActionID() const override { return {}; }
   String GetParentActionID() const override { return {}; }
