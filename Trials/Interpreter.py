@@ -244,7 +244,7 @@ class Interpreter(Actions):
         action.has_failed = step.status.startswith("Error")
         if step.status != "Error":
             return flags["ActionResult"]
-        if action.kind in FLOW:
+        if isinstance(departure, Failure) and departure.is_fatal:
             raise FatalError(action.name)
         if isinstance(departure, RunStopped):
             raise departure
@@ -274,7 +274,8 @@ class Interpreter(Actions):
             self.attempts.append([])
             try:
                 enters = getattr(self, "do_" + re.sub("[.-]", "_", action.kind))(action, scope, step, state)
-            except Failure:
+            except Failure as failure:
+                failure.is_fatal = action.kind in FLOW
                 if not attempt or not self.may_retry(action, scope, step):
                     raise
                 self.undo_attempt()
@@ -378,7 +379,8 @@ class Interpreter(Actions):
             except Failure as failure:
                 step.status = "Error"
                 self.count_error(scope, False)
-                raise FatalError(SEPARATOR.join(filter(None, [error, member.name]))) from failure
+                failure.name = SEPARATOR.join(filter(None, [error, member.name]))
+                return failure
         try:
             self.run_all(member.children, scope, step)
         except (Failure, RunStopped, TargetLeft, LoopLeft) as departure:

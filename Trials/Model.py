@@ -16,7 +16,7 @@ TEAM = "team"
 SEPARATOR = "\r\n\n\n"  # of the actions that have failed in a parallel group
 LOOPS = "forloop", "while", "each", "stack-queue.iterator"
 DECISIONS = "ifthen", "if.prevfailed", "choose", "variable.ifdefined"
-FLOW = "else", "case", "if.prevfailed"  # a failure of these ends the target
+FLOW = "else", "case", "if.prevfailed"  # a failure at their work ends the target
 
 
 # What a project holds.
@@ -130,6 +130,8 @@ class Condition:
 # What makes a run leave its place.
 
 class Failure(Exception):
+    is_fatal = False  # past the try blocks of its target
+
     def __init__(self, name=""):
         super().__init__()
         self.name = name  # of the action that has failed

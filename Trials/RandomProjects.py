@@ -4,7 +4,7 @@ import dataclasses
 import random
 import re
 
-from Model import (COUNTS, DECISIONS, LANGUAGES, NO_BRANCHES, OPERATORS, PROPERTIES, TEAM, Action,
+from Model import (COUNTS, DECISIONS, FLOW, LANGUAGES, NO_BRANCHES, OPERATORS, PROPERTIES, TEAM, Action,
                    Condition, Script, Text, Variable)
 from Projects import node, script
 
@@ -312,7 +312,7 @@ class Maker:
         if kind == "comment":
             return action
         action.is_enabled = self.has_luck(0.95)
-        if kind in ("else", "if.prevfailed", "raise", "build.stop"):
+        if kind in ("raise", "build.stop"):
             return action
         if self.has_luck(0.1) and not action.condition and not action.monitors:  # these see what it tells
             action.condition = Condition(self.choose(LANGUAGES), self.make_text(place),
@@ -323,7 +323,7 @@ class Maker:
             action.on_retry = self.make_script(place, "AllowRetry")
         if self.has_luck(0.1):
             action.after = self.make_script(place, "ActionResult", "Continue")
-        if kind not in ("target.execute", "actionlist.exit", "loop.exit") and self.has_luck(0.2):
+        if kind not in ("target.execute", "actionlist.exit", "loop.exit", *FLOW) and self.has_luck(0.2):
             action.properties["ignorefailure"] = True
         return action
 

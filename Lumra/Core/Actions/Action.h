@@ -311,9 +311,9 @@ class TKWAction : public TActionNode {
   std::atomic<TKWActionStatus> FActionStatus = TKWActionStatus::bsReady;
   std::atomic<int> FRunCount = 0;
   std::atomic<uint32_t> FRetryCount = 0;
+  std::atomic<bool> FHasCompleted = false;  // whatever became of the status since
   std::atomic<bool> FStopSignalled = false, FTerminated = false, FCanTerminate = false;
   std::atomic<bool> FIsPausing = false;
-  std::atomic<bool> FHasCompleted = false;  // whatever became of the status since
   TActionLog FLog{*this};
 };
 

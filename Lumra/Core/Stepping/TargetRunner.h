@@ -60,6 +60,8 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
     bool Skip = false;
     /// It has done its work.
     bool ExecutedOK = false;
+    /// That is what has failed, and no script around it.
+    bool HasFailedAtWork = false;
     /// The target goes on.
     bool Result = false;
   };
@@ -112,9 +114,9 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   static TFailure GetFailure(IKWAction& action);
   /// Begins the innermost try block once more, if that has attempts left.
   Ref<IKWAction> RetryOrLeave(const TFailure& failure);
+  bool MustRetry(IKWAction& tryAction);
   Ref<IKWAction> Leave(TDeparture departure);
   Ref<IKWAction> LeaveLoop(const Ref<IKWAction>& loop);
-  bool MustRetry(IKWAction& tryAction);
   void AbandonBlocks();
   void TellCause(const TFailure& failure);
 
@@ -122,10 +124,10 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
   bool CheckCondition(TStep& step);
   bool DoBeforeScript(TStep& step);
   bool DoAfterScript(TStep& step, bool& goesOn);
+  static void TellOfVerdict(const TStep& step, bool isOK, bool mustEnd);
   bool RunEventScript(const Ref<IKWAction>& action, IKWActionScript& script);
   bool RunScript(IKWAction& action, IKWActionScript& script, Variant& result);
 
-  static void TellOfVerdict(const TStep& step, bool isOK, bool mustEnd);
   const std::shared_ptr<TEvent> FToken;
   const Ref<IKWScriptEngineProvider> FScriptEngines;
   TEvent FCommandEvent;

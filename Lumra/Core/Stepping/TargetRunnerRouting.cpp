@@ -133,7 +133,11 @@ Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
     return next;
   }
   if (!step.Result) {
-    if (action.GetIsErrorFatal()) return nullptr;
+    if (step.HasFailedAtWork && action.GetIsErrorFatal()) return nullptr;
+    if (step.Type == atEndAction && !FBlocks.empty()) {
+      FBlocks.back().Keep(GetFailure(action));
+      return LeaveBlock(step);
+    }
     const auto next = RetryOrLeave(GetFailure(action));
     step.Result = bool(next);
     return next;
@@ -194,10 +198,6 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
   return tryAction;
 }
 
-/// Out of all try blocks around, the innermost first. Each that has a Finally or End runs it before
-/// the way out goes on.
-Ref<IKWAction> TTargetRunner::Leave(TDeparture departure) {
-  const auto exit = std::get_if<TExit>(&departure);
 /// May ask a script, which a stop must find.
 bool TTargetRunner::MustRetry(IKWAction& tryAction) {
   const TActionWindow::TOpening opening(FWindow, &tryAction);
@@ -207,6 +207,10 @@ bool TTargetRunner::MustRetry(IKWAction& tryAction) {
   return false;
 }
 
+/// Out of all try blocks around, the innermost first. Each that has a Finally or End runs it before
+/// the way out goes on.
+Ref<IKWAction> TTargetRunner::Leave(TDeparture departure) {
+  const auto exit = std::get_if<TExit>(&departure);
   const auto isOutside = [&](const TKWExceptionFrame& block) {
     return exit && exit->Loop && !block.GetTryAction()->IsUnder(*exit->Loop);
   };

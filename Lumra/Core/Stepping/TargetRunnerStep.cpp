@@ -72,6 +72,7 @@ bool TTargetRunner::DoWork(TStep& step) {
     const bool canRetry = action.GetMaxRetryAttempts() > 0 && step.Type != atTryAction;
     if (canRetry) FAttempt = New<TAttempt>(GetAttempt());
     step.ExecutedOK = isPrepared && action.DoExecute();
+    step.HasFailedAtWork = isPrepared && !step.ExecutedOK;
   }
   FState->SetCurrentActionCanSkipPause(false);
   if (IsInterrupted()) return false;

@@ -208,13 +208,12 @@ TEST_F(TargetRunner, CountsTheErrorsOfBranches) {
 }
 
 TEST_F(TargetRunner, EndsTheTargetWhenATryBlockIsBroken) {
-  class TBroken : public TTry {
-    bool Execute() override { return LogError(u"broken"), false; }
-  };
-  Add<TRaise>(Add<TBroken>(Default), u"never");
+  const auto outerTry = Add<TTry>(Default);
+  Add<TRaise>(Add<TTry>(outerTry), u"never");
+  Say(Add<TCatch>(outerTry), u"never");
   Say(Add<TCatch>(Default), u"never");
   Add<TEnd>(Default);
-  EXPECT_THAT(Run(), ElementsAre(u"E broken"));
+  EXPECT_THAT(Run(), ElementsAre(u"E No Matching End Action Found"));
   EXPECT_FALSE(GetBuildResult());
 }
 
@@ -320,6 +319,7 @@ TEST_F(TargetRunner, RemembersWhatHasFailedBeforeItsCleanUp) {
     }
   }
 }
+
 TEST_F(TargetRunner, MakesNoSuccessOfAFailureInAFinally) {
   const std::function<void(const Ref<IKWAction>&)> failures[] = {
       [&](auto& parent) { Add<TRaise>(parent, u"x"); },
@@ -354,7 +354,6 @@ TEST_F(TargetRunner, NamesNoFailureThatWasIgnoredWhenItIsStopped) {
   PumpUntilCompleted();
   EXPECT_EQ(Runner->GetProjectTask()->GetStepState()->GetErrorMsgs(), u"Stop signalled.");
 }
-
 
 TEST_F(TargetRunner, StopsWithAnIncludedProjectThatWasStoppedInFailure) {
   class TIncludeProject : public TRunTarget {

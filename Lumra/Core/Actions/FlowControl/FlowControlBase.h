@@ -5,8 +5,8 @@
 
 namespace Lumra {
 
-/// The base of actions that only steer the run. They have no scripts. One that cannot do its work
-/// ends the target at once, past all try blocks, since the target itself is wrong.
+/// The base of actions that only steer the run. Editors offer no scripts for them. One that cannot
+/// do its work ends the target at once, past all try blocks, since the target itself is wrong.
 class TKWFlowControlAction : public TKWAction {
  public:
   static void Describe(TDescription<TKWFlowControlAction, TKWAction>& info);

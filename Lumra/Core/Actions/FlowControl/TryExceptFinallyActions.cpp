@@ -52,6 +52,15 @@ bool TKWExceptionBlockAction::Execute() {
   }
 }
 
+bool TKWExceptionBlockAction::GetIsErrorFatal() const {
+  try {
+    CheckProjectStructure();
+    return false;
+  } catch (const EProjectStructure&) {
+    return true;
+  }
+}
+
 bool TKWExceptionBlockAction::Validate(IKWActionValidationError& error) {
   try {
     CheckProjectStructure();

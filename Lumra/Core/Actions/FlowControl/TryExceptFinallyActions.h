@@ -13,6 +13,10 @@ struct EProjectStructure : Exception {
 /// A part of a try block. Side by side stand a Try, a Catch or a Finally or both, and an End;
 /// between them may be comments and disabled actions.
 class TKWExceptionBlockAction : public TKWFlowControlAction {
+ public:
+  /// What else can fail, such as a variable that takes no text, is no mistake in the block.
+  bool GetIsErrorFatal() const override;
+
  protected:
   bool Execute() override;
   bool Validate(IKWActionValidationError& error) override;
