@@ -64,6 +64,15 @@ class TLogPrinter {
   TGuarded<String> ActionsAtWork;
 
  private:
+  struct TAction {
+    TObjectID ID;
+    String Title;
+    int FailedBefore;
+    int Errors = 0;
+    /// What a step that is hidden from the log has told: only its end shows whether it has failed.
+    std::vector<std::pair<TStatusTag, String>> Hidden = {};
+  };
+
   void PrintStart(const TCoreActionStartMessage& message) {
     FAtWork.push_back({message.ActionID, message.ActionLogTitle, FailedSteps});
     TellAtWork();
@@ -75,17 +84,20 @@ class TLogPrinter {
     FSpeaker = message.ActionID;
   }
   void PrintStatus(const TCoreActionStatusMessage& message) {
-    const bool isProblem =
-        message.Status == TStatusTag::Warning || message.Status == TStatusTag::Error;
-    if (message.ActionHidden && !isProblem) return;
+    const auto action = std::ranges::find(FAtWork, message.ActionID, &TAction::ID);
+    if (action != FAtWork.end()) {
+      action->Errors += message.Status == TStatusTag::Error;
+      if (message.ActionHidden) {
+        action->Hidden.emplace_back(message.Status, message.MessageText);
+        return;
+      }
+    }
     if (message.ActionID != FSpeaker) {
       FSpeaker = message.ActionID;
       const auto title = FTitles.find(FSpeaker);
       if (title != FTitles.end()) PrintLine(title->second);
     }
     Print(message.Status, message.MessageText);
-    if (message.Status != TStatusTag::Error) return;
-    for (TAction& action : FAtWork) action.Errors += action.ID == FSpeaker;
   }
   /// Such as that calls lie too deep.
   void PrintStatusOfTarget(const TCoreTargetStatusMessage& message) {
@@ -104,12 +116,13 @@ class TLogPrinter {
     const auto hasEnded = [&](const TAction& action) { return action.ID == message.ActionID; };
     const bool isMarked = message.ActionStatus == TKWActionStatus::bsError ||
                           message.ActionStatus == TKWActionStatus::bsErrorIgnored;
-    for (const TAction& action : FAtWork) {
+    for (TAction& action : FAtWork) {
       if (!hasEnded(action)) continue;
       // One without an error of its own has failed by its script, or by what it has called.
       const bool hasFailed = action.Errors > 0 ? isMarked || !message.ActionResult
                                                : isMarked && FailedSteps == action.FailedBefore;
       hasFailed ? ++FailedSteps : Errors += action.Errors;
+      PrintHidden(action, hasFailed);
     }
     const bool isCatchAtWork =
         message.MessageSubType == TCoreEndActionMessageSubType::msExceptionHandled;
@@ -117,6 +130,17 @@ class TLogPrinter {
     if (isCatchAtWork && !isKnown) PrintLine(message.ActionLogTitle);
     std::erase_if(FAtWork, hasEnded);
     TellAtWork();
+  }
+  /// All that the step has told, if it has failed, and else what nobody must miss.
+  void PrintHidden(TAction& action, bool hasFailed) {
+    std::erase_if(action.Hidden, [&](const auto& message) {
+      return !hasFailed && message.first != TStatusTag::Warning &&
+             message.first != TStatusTag::Error;
+    });
+    if (action.Hidden.empty()) return;
+    PrintLine(action.Title);
+    FSpeaker = action.ID;
+    for (const auto& [status, text] : action.Hidden) Print(status, text);
   }
   void TellAtWork() {
     String titles;
@@ -134,12 +158,6 @@ class TLogPrinter {
   /// its title comes again, and that of one that is not shown comes then.
   TObjectID FSpeaker;
   std::map<String, String> FTitles;
-  struct TAction {
-    TObjectID ID;
-    String Title;
-    int FailedBefore;
-    int Errors = 0;
-  };
   std::vector<TAction> FAtWork;
   TOutput& FOutput;
 };
