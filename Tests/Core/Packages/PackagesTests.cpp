@@ -301,6 +301,10 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
       <events><event nam="OnSigned"/></events>
       <properties><property name="Key"><default/></property></properties>
       <properties/><scripts><Script name="OnValidate"/></scripts></action>
+    <action name="Pack" id="6" serialize-as="demo.6" type="Script"><properties>
+      <property name="Quiet" type="boolean"><defaultvalue><![CDATA[off]]></defaultvalue></property>
+      <property name="Force" type="boolean"><defaultvalue><![CDATA[false ]]></defaultvalue>
+      </property></properties></action>
     <propertyset typename="Login" id="{S}"><properties>
       <property name="Password" encrypted="1" Required="1"/></properties></propertyset>
     </kwactionpackage>)");
@@ -311,7 +315,7 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
     EXPECT_THAT(
         Errors,
         ElementsAre(
-            start + u"|Login: Unknown attribute \"Required\" in line 21",
+            start + u"|Login: Unknown attribute \"Required\" in line 25",
             start + u"|Copy: The default value of [Overwrite] is no boolean in line 7",
             start + u"|Upload: Unknown attribute \"encypted\" in line 10; encrypted=\"yes\" is "
                     u"neither true nor false in line 11; The default value of [Token] is not in "
@@ -323,6 +327,7 @@ TEST_F(Packages, TellOfWhatNobodyUnderstands) {
                     u"line 17; Unknown element <Script> in line 19; Unknown element <event> in "
                     u"line 16; A second <properties> in line 19"));
     EXPECT_TRUE(IsRegistered(u"1"));
+    EXPECT_TRUE(IsRegistered(u"6"));
     for (const StringView id : {u"2", u"3", u"4", u"5"}) EXPECT_EQ(IsRegistered(id), isIDE);
     WriteText(u"a.kwap", TFileReader::LoadFromFile(file).Text + u"\n");
     Services.ReloadPackage(file);

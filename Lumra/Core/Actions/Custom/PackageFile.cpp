@@ -206,13 +206,16 @@ bool HasLostText(TXMLNode element) {
   return element.GetFirstChild().GetKind() != TXMLKind::CData && !Trim(element.GetText()).empty();
 }
 
-/// Whether the property begins with another value, as its type has none for the text.
+/// Whether the property begins with another value than the text means, as its type has none for it.
 bool HasLostDefault(const TKWUserActionPropertyDef& property) {
   try {
     New<TPropertyStoreItem>(property)->SetValue(property.DefaultValue);
     return false;
-  } catch (const EConvertError&) {
-    return true;
+  } catch (const EConvertError&) {  // so it begins as false or 0
+    const StringView text = Trim(property.DefaultValue);
+    const auto isText = [&](StringView word) { return SameText(word, text); };
+    constexpr StringView No[] = {u"No", u"N", u"Off", u"F", u"Disabled"};
+    return TextToBoolean(text) != false && std::ranges::none_of(No, isText);
   }
 }
 
