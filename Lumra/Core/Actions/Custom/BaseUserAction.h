@@ -120,8 +120,9 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   bool Iterate(TCustomActionContext& context);
   /// The implementation has named a file, or else a text with references to one. The system knows
   /// where programs are that have a mere name. Others are sought from the folder in which they
-  /// shall start, and then from the current one. If nobody has chosen that folder, a program with
-  /// a path starts in its own. False when the text cannot be expanded.
+  /// shall start, and then from the current one. If nobody has chosen that folder, a program
+  /// starts in its own where the text names one, and not only a variable that holds its path. False
+  /// when the text cannot be expanded.
   bool FindExecutable(const String& path, TCustomProgram& program);
   /// Runs it until it ends, and gives its exit code.
   int RunProgram(TCustomActionContext& context, const TCustomProgram& program);

@@ -135,11 +135,11 @@ String TCustomProgram::GetSearchPath() const {
 }
 
 bool TKWBaseUserAction::FindExecutable(const String& path, TCustomProgram& program) {
+  const bool hasFolder = !ExtractFilePath(path).empty();
   const auto find = [&](const String& name) {
     const String found = FindProgram(name, program.StartDir, program.GetSearchPath());
     if (found.empty()) return false;
     program.Executable = found;
-    const bool hasFolder = !ExtractFilePath(name).empty();
     if (program.StartDir.empty() && hasFolder) program.StartDir = ExtractFilePath(found);
     return true;
   };

@@ -52,8 +52,8 @@ class TTestProgram : public TWeakReferencedObject, public virtual ICustomExecute
     return context.GetProperties()->GetAsString(u"Source");
   }
   bool GetCommandLine(TCustomActionContext& context, TCommandLine& commandLine) override {
-    const bool isShell = GetExecutablePath(context) == u"sh";
-    commandLine.AddArgument(isShell ? u"-c pwd" : u"a b", {}, TQuoted::qtNone);
+    const bool isEcho = GetExecutablePath(context) == u"echo";
+    commandLine.AddArgument(isEcho ? u"a b" : u"-c pwd", {}, TQuoted::qtNone);
     return true;
   }
   bool BeforeExecute(TCustomActionContext&, TCommandLine&, TCustomProgramOptions&) override {
@@ -138,11 +138,6 @@ TEST_F(ComAction, DoesWhatItsObjectSays) {
        TKWActionStatus::bsCompleted},
       {u"Execute Program Action",
        u"Test.Program",
-       u"sh",
-       {u"I " + TPathUtils::GetCurrentDir() + u"\r\n"},
-       TKWActionStatus::bsCompleted},
-      {u"Execute Program Action",
-       u"Test.Program",
        u"false",
        {u"I ", u"E The exit code is 1"},
        TKWActionStatus::bsError},
@@ -170,6 +165,17 @@ TEST_F(ComAction, DoesWhatItsObjectSays) {
   }
   Load(u"Standard Action", u"No.Such");
   EXPECT_THAT(ToUtf8(RunCom(u"yes").at(0)), StartsWith("E Error executing action : "));
+}
+
+TEST_F(ComAction, StartsItsProgramInTheFolderThatItsPathNames) {
+  Load(u"Execute Program Action", u"Test.Program");
+  const String current = TPathUtils::GetCurrentDir();
+  for (const auto& [path, folder] :
+       {std::pair(u"sh", current), {u"%V%", current}, {u"/usr/bin/sh", u"/usr/bin"}}) {
+    Open(Format(u"demo.com\nbegin\nas.source = \"%s\"\nend", path));
+    Loaded->GetVariableNameSpace()->SetVariableValue(u"V", u"/usr/bin/sh");
+    EXPECT_THAT(Run(), ElementsAre(u"I " + folder + u"\r\n")) << ToUtf8(path);
+  }
 }
 
 TEST_F(ComAction, TellsWhatItsObjectThrowsWhileItValidates) {
