@@ -74,6 +74,12 @@ class TDateReader {
       if (Skip(u':')) FSecond = ReadDigits();
       return FHour < 24 && FMinute < 60 && FSecond < 60;
     }
+    if (FDateCount == 3 && !FHasTime && IsBlank(FText[start - 1])) {
+      // "12/25/2026 10", and not the version "1.2.3.4"
+      FHasTime = true;
+      FHour = number;
+      return FHour < 24;
+    }
     if (FDateCount == std::ssize(FDate)) return false;
     if (FPlace - start > 2) FYearPlace = FDateCount;
     FDate[FDateCount++] = number;

@@ -181,8 +181,10 @@ TEST_F(VBScript, HasItsFunctions) {
       {u"TimeValue(\"3:30 PM\") & \" \" & CDate(\"2026-12-25 15:30\") & \" \" & TimeSerial(1, 90, "
        u"0)",
        u"'15:30:00 2026-12-25 15:30:00 02:30:00'"},
-      {u"CDate(\"3 PM\") & #12/25/2026 12 AM# & TimeSerial(0, 0, 0) & IsDate(\"12/25/2026 3\")",
+      {u"CDate(\"3 PM\") & #12/25/2026 12 AM# & TimeSerial(0, 0, 0) & IsDate(\"1.2.3.4\")",
        u"'15:00:002026-12-2500:00:00False'"},
+      {u"CDate(\"2026/12/25 10\") & CDate(\"12/25/2026 3 PM\")",
+       u"'2026-12-25 10:00:002026-12-25 15:00:00'"},
       {u"Eval(\"1 + 1\") & RGB(1, 2, 3) & ScriptEngine", u"'2197121VBScript'"},
       {u"UBound(Action)", u"Type mismatch: 'UBound' @1:1"},
       {u"Left(\"a\", -1)", u"Invalid procedure call or argument: 'Left' @1:1"},
