@@ -504,8 +504,9 @@ static TDateTime ToDateTime(const Variant& value) {
   if (const auto date = ReadScriptDate(value)) return *date;
   if (value.GetType() != varOleStr) return value.AsDateTime();
   String text(Trim(value.AsText()));
-  const size_t mark = text.find(u'T');  // 2024-05-01T10:20:30
-  const bool isInternational = mark != text.npos && mark > 0 && IsDigit(text[mark - 1]);
+  const size_t mark = text.find(u'T');  // 2024-05-01T10:20:30, T10:20
+  const auto isInWord = [&](size_t i) { return i < text.size() && IsLetter(text[i]); };
+  const bool isInternational = mark != text.npos && !isInWord(mark - 1) && !isInWord(mark + 1);
   if (isInternational) text[mark] = u' ';
   const bool isUniversal = isInternational && text.ends_with(u'Z');
   if (isUniversal) text.pop_back();

@@ -94,6 +94,7 @@ TEST_F(Variable, ConvertsValuesToItsType) {
       {btDateTime, u"2024-05-01T10:20:30Z\r\n", ToLocalTime(date), u"", nullptr},
       // as earlier versions wrote it for their user
       {btDateTime, u"1.5.2024 10:20:30", date, u"", nullptr},
+      {btDateTime, u"T10:20", EncodeDateTime({1899, 12, 30, 10, 20}), u"hh:nn", u"10:20"},
       {btDateTime, u"5/5/2024", EncodeDateTime({2024, 5, 5}), u"", u"2024-05-05"},
       {btDateTime, u"31/12/2006 5:05:00 PM", EncodeDateTime({2006, 12, 31, 17, 5}), u"", nullptr},
       {btDouble, u"1,5", 1.5, u"", u"1.5"},
