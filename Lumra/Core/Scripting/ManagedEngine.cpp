@@ -188,8 +188,10 @@ const TScriptEngineClass& PowerShellEngineClass() {
 }
 
 /// In parentheses, a "=" that should compare is an error, and so is a second expression, which
-/// would not count. Who sets the result himself may write several statements.
-static String AssignInPython(const String& expression) {
+/// would not count. Who sets the result himself may write several statements. A ";" at the end, as
+/// in other languages, does no harm.
+static String AssignInPython(const String& text) {
+  const String expression = text.substr(0, text.find_last_not_of(u"; \t\r\n") + 1);
   const bool setsResult = RegEx::IsMatch(expression, u"\\bResult\\s*:?=(?!=)");
   return (setsResult ? u"Result = " + expression : u"(Result := " + expression + u"\n)") +
          u"\nResult = bool(Result)";

@@ -66,6 +66,7 @@ TEST_F(PythonEngine, TellsWhatIsTrue) {
       {u"KWVariables", u"true"},
       {u"WScript", u"true"},
       {u"KWVariables.X == 0  # at first\n  and not KWVariables.X", u"true"},
+      {u"KWVariables.X == 0;\n", u"true"},
       {u"False\nimport re\nResult = re.match('a', 'abc')", u"true"},
   };
   for (const auto& [expression, value] : cases) {
