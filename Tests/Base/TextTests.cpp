@@ -89,6 +89,8 @@ TEST(Text, ReadsNumbersAsAWhole) {
   EXPECT_EQ(NumberToExactText(0.1 + 0.2), u"0.30000000000000004");
   EXPECT_EQ(NumberToExactText(0.3), u"0.3");
   EXPECT_EQ(NumberToText(-0.0), u"0");
+  EXPECT_EQ(NumberToText(1766596021123457.), u"1766596021123457");
+  EXPECT_EQ(NumberToText(1e15) + NumberToText(2e15), u"1E+152E+15");
   EXPECT_EQ(NumberToText(-1234567890.125), u"-1234567890.125");
 }
 
