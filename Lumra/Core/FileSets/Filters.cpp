@@ -53,6 +53,12 @@ void TKWFileSetFilterContains::Describe(
 bool TKWFileSetTextFilter::DoPrepare(IKWActionInternal* action) {
   const auto expanded = Expand(action, u"FilterContains, Search Text", FCompareText);
   FExpandedCompareText = expanded.value_or(u"");
+  // Whoever wrote a reference may have wanted few files, and goes on to delete them.
+  if (action && expanded == u"" && !FCompareText.empty()) {
+    action->LogWarning(
+        Format(u"The filter \"%s\" accepts every file, since its text \"%s\" is empty",
+               GetTypeName(), FCompareText));
+  }
   return expanded.has_value();
 }
 

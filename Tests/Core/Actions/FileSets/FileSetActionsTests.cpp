@@ -170,6 +170,18 @@ TEST_F(FileSetActions, PurgeNothingThatTheSetLeavesOut) {
   }
 }
 
+TEST_F(FileSetActions, WarnOfAFilterThatAVariableLeavesEmpty) {
+  Defined.push_back({u"EMPTY", TVariableType::btString, u""});
+  const auto set = LoadWithFiles(u"*.txt", u"");
+  const auto filter = New<TKWFileSetFilterContains>();
+  set->GetFilterList()->AddFileSetFilter(filter);
+  const String warning =
+      u"W The filter \"Contains\" accepts every file, since its text \"%EMPTY%\" is empty";
+  EXPECT_THAT(Run(), testing::Not(Contains(warning)));
+  filter->SetCompareText(u"%EMPTY%");
+  EXPECT_THAT(Run(), Contains(warning));
+}
+
 TEST_F(FileSetActions, DeleteWhatWasFoundAndNothingElse) {
   CreateFolder(D + u"/x");
   const std::filesystem::path before = std::filesystem::current_path(), base = ToUtf8(D);
