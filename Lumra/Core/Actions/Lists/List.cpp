@@ -25,11 +25,12 @@ void TKWListObject::Push(const TStringList& items) {
   for (const auto& item : items) Push(item.Text);
 }
 
-int TKWListObject::AddListItems(StringView text) {
+TKWListObject::TLineCount TKWListObject::AddListItems(StringView text) {
   const auto lines = New<TStringList>();
   lines->SetText(text);
   Push(*lines);
-  return lines->GetCount();
+  const auto isEmpty = [](const auto& line) { return line.Text.empty(); };
+  return {lines->GetCount(), int(std::ranges::count_if(*lines, isEmpty))};
 }
 
 String TKWListObject::Pop(int waitSeconds) {

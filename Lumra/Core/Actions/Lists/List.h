@@ -33,8 +33,11 @@ class TKWListObject : public TProjectObject {
   /// To the end of a queue, or on top of a stack. Empty texts are left out.
   void Push(const String& item);
   void Push(const TStringList& items);
-  /// The lines of a text, of which it gives the number. The empty ones count, but are left out.
-  int AddListItems(StringView text);
+  /// How many lines a text has, and how many of them are empty and left out.
+  struct TLineCount {
+    int All, Empty;
+  };
+  TLineCount AddListItems(StringView text);
   /// The first. EListError when there is none, nor comes in so many seconds.
   String Pop(int waitSeconds = 0);
   String Peek() const;

@@ -66,9 +66,15 @@ void TKWListPushAction::Describe(TDescription<TKWListPushAction, TListBaseAction
 
 bool TKWListPushAction::DoListOperation(TKWListObject& list) {
   const String value = FExpandVars ? ExpandProperty(u"Item to push", FItem) : FItem;
-  if (value.empty()) return true;
   if (FAddMultipleItems) {
-    LogInfo(Format(u"Pushed: %d items", list.AddListItems(value)));
+    if (value.empty()) return true;
+    const auto [all, empty] = list.AddListItems(value);
+    LogInfo(Format(u"Pushed: %d items", all));
+    if (empty > 0) LogWarning(Format(u"Empty lines left out: %d", empty));
+    return true;
+  }
+  if (value.empty()) {
+    WarnOfEmptyItem();
     return true;
   }
   list.Push(value);
@@ -171,7 +177,10 @@ bool TKWListInsertAction::DoListOperation(TKWListObject& list) {
     LogError(u"Invalid index: " + FIndex);
     throw EFailAction(u"'" + place + u"' is not a valid integer value");
   }
-  if (item.empty()) return true;
+  if (item.empty()) {
+    WarnOfEmptyItem();
+    return true;
+  }
   list.Insert(item, *index);
   LogInfo(u"Added (at index " + place + u"): " + item);
   return true;

@@ -26,6 +26,8 @@ class TListBaseAction : public TKWUseObjectAction<TKWListObject> {
     return UseObject(GetListTypeText(), FListName, TKWListObject::Category, operation);
   }
   void StoreResult(const TVariableName& variable, const Variant& value);
+  /// Whoever takes the items off finds fewer than were put on.
+  void WarnOfEmptyItem() { LogWarning(u"Empty item left out"); }
 
  private:
   String ExplainFailure(const String& message) override;

@@ -62,10 +62,10 @@ TEST_F(ListActions, TellWhatIsInAList) {
           Do(u"count", q) + Do(u"insert", q + u"item = z; index = 0; ") + Do(u"peek", q) +
           Do(u"isempty", q) + Do(u"logitems", q) + Do(u"clear", q) +
           Do(u"contains", q + u"containsvalue = x; ") + Do(u"pop", q)),
-      ElementsAre(u"I Pushed: 3 items", u"I Items in Queue: 2", u"I Added (at index 0): z",
-                  u"I Item peeked: z", u"I Queue is not empty", u"I z\r\nx\r\ny\r\n",
-                  u"I Queue cleared", u"I Queue does not contain : x", u"E Pop operation failed",
-                  u"E No items in the list."));
+      ElementsAre(u"I Pushed: 3 items", u"W Empty lines left out: 1", u"I Items in Queue: 2",
+                  u"I Added (at index 0): z", u"I Item peeked: z", u"I Queue is not empty",
+                  u"I z\r\nx\r\ny\r\n", u"I Queue cleared", u"I Queue does not contain : x",
+                  u"E Pop operation failed", u"E No items in the list."));
 }
 
 TEST_F(ListActions, CutNoPasswordInTwo) {
@@ -95,6 +95,8 @@ TEST_F(ListActions, FailWithTheirReason) {
        {u"I Pushed: B", u"E Pop operation failed",
         u"E Variable N Is of Type Integer\r\nFailed to set the value : 'B' is not a valid number",
         u"I Items in Stack: 1"}},
+      {Do(u"push", u"listname = S; item = %V%; ") + Do(u"insert", u"listname = S; index = 0; "),
+       {u"W Empty item left out", u"W Empty item left out"}},
       {Do(u"insert", u"listname = S; index = 2; item = x; "),
        {u"E Stack operation failed:", u"E List index out of bounds (2)"}},
   };
@@ -183,7 +185,7 @@ TEST(ListObject, WaitsForItems) {
   const auto list = New<TKWListObject>();
   EXPECT_EQ(MessageOf([&] { list->Pop(1); }),
             u"EListError: No items in the list. Timed out after 1 seconds.");
-  TThread other(u"Other", [&] { EXPECT_EQ(list->AddListItems(u"a\r\n\r\nb"), 3); });
+  TThread other(u"Other", [&] { EXPECT_EQ(list->AddListItems(u"a\r\n\r\nb").All, 3); });
   EXPECT_EQ(list->Pop(60), u"a");
   EXPECT_EQ(list->Pop(60), u"b");
 }
