@@ -71,6 +71,8 @@ class TSetVariableAction : public TWriteVariableAction {
   TChange ChangeExisting();
   /// Of the type that the variable is forced to.
   Variant ToValue(const String& text) const;
+  /// What the variable keeps of the text: an integer is 2 when it is set to 2.5.
+  String GetWritten(const String& text) const;
 
   bool IsPassword() const { return FForceType == TKWSetVariableForceType::ftPassword; }
 

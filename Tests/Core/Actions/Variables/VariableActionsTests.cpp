@@ -53,6 +53,8 @@ TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
   Defined.push_back({u"LEVEL", TVariableType::btInteger});
   LogOf(u"action.variable.set; begin; variablename = LEVEL; newvalue = True; end; ");
   EXPECT_EQ(GetValue(u"LEVEL"), u"1");
+  EXPECT_EQ(LogOf(u"action.variable.set; begin; variablename = LEVEL; newvalue = 2.5; end; ")[0],
+            u"I Variable LEVEL set to: 2");
   EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
             u"E 'x' is not a valid integer value");
   const auto log =
@@ -168,6 +170,16 @@ TEST_F(VariableActions, TellNothingOfASecretWhateverIsDoneWithIt) {
   // A name is no secret.
   Load(Set(pwd + u"newvalue = %FOO%; "));
   EXPECT_NE(SaveProject(*Project).find(u"newvalue = %FOO%"), String::npos);
+}
+
+TEST_F(VariableActions, TellThatAMacroStaysAsItIs) {
+  Load(Set(u"newvalue = new; ") +
+       u"action.variable.append; begin; variablename = FOO; newvalue = x; end; ");
+  Project->GetVariables()->ResolveVariable(u"FOO")->SetIsMacro(true);
+  const String warning =
+      u"W Variable FOO stays as it is, since the value of a macro always comes from its default";
+  EXPECT_THAT(Run(), ElementsAre(warning, warning));
+  EXPECT_EQ(GetValue(u"FOO"), u"old");
 }
 
 TEST_F(VariableActions, AppendSeparatesFromWhatIsThere) {
