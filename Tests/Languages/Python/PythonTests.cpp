@@ -96,16 +96,22 @@ TEST_F(PythonEngine, LeavesNothingToTheNextScript) {
 
 TEST_F(PythonEngine, LosesNoValue) {
   const std::pair<StringView, StringView> cases[] = {
-      {u"decimal.Decimal('0.00')", u"0.00"},
-      {u"datetime.timedelta(0)", u"0:00:00"},
-      {u"2 ** 63 + 1", u"9223372036854775809"},
-      {u"{}", u""},
+      {u"decimal.Decimal('0.00')", u"0.00"},    {u"datetime.timedelta(0)", u"0:00:00"},
+      {u"2 ** 63 + 1", u"9223372036854775809"}, {u"{}", u""},
       {u"'J\u00FCrg'.encode()", u"J\u00FCrg"},
   };
   for (const auto& [value, text] : cases) {
     EXPECT_TRUE(Execute(u"import datetime, decimal\nKWVariables.X = " + String(value)));
     EXPECT_EQ(GetX(), text);
   }
+}
+
+TEST_F(PythonEngine, GivesTimesOfOtherZonesInLocalTime) {
+  EXPECT_TRUE(Execute(
+      u"import datetime, os, time\nos.environ['TZ'] = 'XYZ-2'; time.tzset()\n"
+      u"KWVariables.X = datetime.datetime(2025, 6, 30, 22, 30, tzinfo=datetime.timezone.utc)\n"
+      u"print(KWVariables.X)\ndel os.environ['TZ']; time.tzset()"));
+  EXPECT_EQ(FAction->Log, TLog{u"Information: 2025-07-01 00:30:00"});
 }
 
 TEST_F(PythonEngine, WritesToTheLog) {
