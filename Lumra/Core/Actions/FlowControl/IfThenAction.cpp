@@ -240,8 +240,33 @@ std::optional<TComparison> CompareAs(StringView type, StringView left, StringVie
   return TComparison{type, *a <=> *b};
 }
 
+/// One of any length, of which a floating point number would keep the first 16 digits.
+struct TWholeNumber {
+  bool IsNegative;
+  StringView Digits;  // none for 0
+
+  std::strong_ordering operator<=>(const TWholeNumber& other) const {
+    if (IsNegative != other.IsNegative) return other.IsNegative <=> IsNegative;
+    const auto& [less, more] =
+        IsNegative ? std::pair(other.Digits, Digits) : std::pair(Digits, other.Digits);
+    return std::pair(less.size(), less) <=> std::pair(more.size(), more);
+  }
+};
+
+std::optional<TWholeNumber> TextToWholeNumber(StringView text) {
+  text = Trim(text);
+  const bool isNegative = text.starts_with(u'-');
+  if (isNegative || text.starts_with(u'+')) text.remove_prefix(1);
+  if (text.empty() || text.find_first_not_of(u"0123456789") != text.npos) return std::nullopt;
+  text.remove_prefix(std::min(text.find_first_not_of(u'0'), text.size()));
+  return TWholeNumber{isNegative && !text.empty(), text};
+}
+
 TComparison Compare(StringView left, StringView right) {
   if (const auto numbers = CompareAs<int64_t>(u"integer", left, right, TextToNumber<int64_t>)) {
+    return *numbers;
+  }
+  if (const auto numbers = CompareAs<TWholeNumber>(u"integer", left, right, TextToWholeNumber)) {
     return *numbers;
   }
   if (const auto numbers =

@@ -57,6 +57,13 @@ TEST_F(IfThen, ComparesByWhatBothValuesAre) {
     bool Result;
   } cases[] = {
       {u"1.5", coEqual, u"1.50", u"1.5 = 1.50  [floating point comparison evaluates true]", true},
+      {u"12345678901234567890", coEqual, u"12345678901234567891",
+       u"12345678901234567890 = 12345678901234567891  [integer comparison evaluates false]", false},
+      {u"-12345678901234567891", coLessThan, u"-012345678901234567890",
+       u"-12345678901234567891 < -012345678901234567890  [integer comparison evaluates true]",
+       true},
+      {u"-12345678901234567890", coLessThan, u"5",
+       u"-12345678901234567890 < 5  [integer comparison evaluates true]", true},
       {u"TRUE", coGreaterThan, u"false", u"TRUE > false  [boolean comparison evaluates true]",
        true},
       {u"Abc", coLessThanOrEqual, u"aBC", u"Abc <= aBC  [string comparison evaluates true]", true},
