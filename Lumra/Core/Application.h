@@ -97,6 +97,7 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
 
  private:
   Ref<IKWProject> ReadProject(IProjectReader& reader, const String& fileName) const;
+  void ReplaceProject(const std::function<void()>& openOther);
   void ReadProjectInfo(bool attemptToUpgrade);
   void SaveProjectDebuggingInfo();
   bool RemoveUndefinedActions(IKWAction& action) const;
@@ -111,8 +112,9 @@ class TKWApplication : public TWeakReferencedObject, public virtual IKWApplicati
   String FindNewLogName(const String& projectFileName) const;
   void CheckLogCanMove(const String& projectFileName) const;
   void MoveLog(const String& projectFileName, bool isShared);
+  String PutLogAside();
   void CloseLog();
-  void DeleteTemporaryLogFile();
+  static void DeleteTemporaryLogFile(const String& fileName);
   String GetLogFileName(TProjectLogMode mode);
   String FindMappedFolder();
   void WaitForExportReady(const String& sourceID) const;

@@ -111,23 +111,26 @@ void TKWApplication::MoveLog(const String& projectFileName, bool isShared) {
   } else {
     FLogFile->SaveAs(fileName, true);
   }
-  DeleteTemporaryLogFile();
+  DeleteTemporaryLogFile(std::exchange(FTmpFile, {}));
 }
 
-void TKWApplication::CloseLog() {
-  if (!FLogFile) return;
+/// Its file stays, also a temporary one, whose name it gives.
+String TKWApplication::PutLogAside() {
+  if (!FLogFile) return {};
   FLogReceiver->WaitForExportReady({});
   FLogFile->Close();
-  DeleteTemporaryLogFile();
   FLogReceiver = nullptr;
   FLogFile = nullptr;
   FBuildHistory = nullptr;
+  return std::exchange(FTmpFile, {});
 }
 
-void TKWApplication::DeleteTemporaryLogFile() {
-  if (FTmpFile.empty()) return;
+void TKWApplication::CloseLog() { DeleteTemporaryLogFile(PutLogAside()); }
+
+void TKWApplication::DeleteTemporaryLogFile(const String& fileName) {
+  if (fileName.empty()) return;
   std::error_code isGone;
-  std::filesystem::remove(RealPath(std::exchange(FTmpFile, {})), isGone);
+  std::filesystem::remove(RealPath(fileName), isGone);
 }
 
 String TKWApplication::GetLogFileName(TProjectLogMode mode) {

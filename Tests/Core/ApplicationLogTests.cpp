@@ -191,6 +191,19 @@ TEST_F(ApplicationLog, GoesOnWhenAnotherProjectCannotBeLoaded) {
   EXPECT_EQ(MessageOf([&] { other->LoadProject(GetPath(u"demo.kwp8"), TProjectLogMode::Load); }),
             u"Exception: Unable to read log file: " + GetPath(u"demo.kwl8") +
                 u" : Log file is locked by another Kestrelworks instance");
+
+  // Also when only its log is refused, and the edits of the former one are not saved yet.
+  for (const auto mode : {TProjectLogMode::Load, TProjectLogMode::UseTemp}) {
+    other->LoadProject(Write(u"other.kwp8", Fails), mode);
+    const auto project = other->GetProject();
+    const auto variables = project->GetVariables()->GetParentNamespace();
+    EXPECT_THROW(other->LoadProject(GetPath(u"demo.kwp8"), TProjectLogMode::Load), Exception);
+    EXPECT_EQ(other->GetProject(), project);
+    EXPECT_EQ(other->GetProjectFileName(), GetPath(u"other.kwp8"));
+    EXPECT_EQ(project->GetVariables()->GetParentNamespace(), variables);
+    EXPECT_TRUE(other->GetLogFile()->GetIsOpen());
+    EXPECT_TRUE(FileExists(other->GetLogFile()->GetFileName()));
+  }
 }
 
 TEST_F(ApplicationLog, MakesAPage) {

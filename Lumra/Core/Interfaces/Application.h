@@ -52,7 +52,9 @@ struct ExportIOException : Exception {
 /// project, its log, and the message channels and variables of its runs.
 class IKWApplicationInstance : public virtual IInterface {
  public:
-  // The project.
+  // The project. While it runs, it can neither be closed nor give way to another.
+  /// When that fails, the former project stays. Without one, a refused log leaves the new project
+  /// there, and the log closed.
   virtual void LoadProject(const String& fileName, TProjectLogMode logMode,
                            const Ref<IKWApplicationInstance>& parent = nullptr,
                            bool hookNamespace = false,

@@ -128,6 +128,7 @@ void TProjectRunner::Shutdown() {
   CheckStepper();
   Stop();
   FTask = nullptr;
+  if (FProjectTask) FProjectTask->ReleaseProject();
 }
 
 bool TProjectRunner::GetRunResult() const {

@@ -46,6 +46,8 @@ class TProjectTask : public TTargetDependencyRunner {
   /// Comes before a run. False while another task runs the project: its actions can only do one
   /// thing at a time.
   bool TakeProject();
+  /// Comes after it, also when that has never begun.
+  void ReleaseProject();
 
   void SendRunCommand() override;
   void SendStepCommand() override;
@@ -71,7 +73,6 @@ class TProjectTask : public TTargetDependencyRunner {
   void RunTargets(const TPlan& plan);
   void ShowFirstAction();
   void Start();
-  void ReleaseProject();
   void HandleCompleted(std::exception_ptr error);
   void RunSelected(const TPlan& plan);
   void SendStartMessage(TProjectStartMode startMode);
