@@ -352,7 +352,8 @@ class Interpreter(Actions):
             except FatalError as error:
                 error.departure = self.combine(departure, error.departure)
                 raise
-            if isinstance(last, Failure) and not isinstance(departure, RunStopped) and must_retry():
+            has_stopped = isinstance(departure, RunStopped) and not departure.result
+            if isinstance(last, Failure) and not has_stopped and must_retry():
                 return None, True
             departure = self.combine(departure, last)
         self.add_step(members["end"], parent)

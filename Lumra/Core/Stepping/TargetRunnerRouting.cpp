@@ -190,9 +190,9 @@ Ref<IKWAction> TTargetRunner::RetryOrLeave(const TFailure& failure) {
   const auto tryAction = FBlocks.back().GetTryAction();
   // Any of them may have failed in the middle of a loop.
   for (const auto& member : FBlocks.back().GetMembers()) member->ResetChildrenAtRuntime(false);
-  // A Finally that fails after a stop must not begin all anew.
-  const bool isStopped = std::holds_alternative<TStop>(FBlocks.back().GetDeparture());
-  if (isStopped || !MustRetry(*tryAction)) return Leave(failure);
+  // A Finally that fails after a stop in failure must not begin all anew.
+  const auto stop = std::get_if<TStop>(&FBlocks.back().GetDeparture());
+  if ((stop && !stop->Result) || !MustRetry(*tryAction)) return Leave(failure);
   tryAction->SetRetryCount(tryAction->GetRetryCount() + 1);
   if (const auto attempt = FBlocks.back().GetAttempt()) attempt->Undo();
   return tryAction;

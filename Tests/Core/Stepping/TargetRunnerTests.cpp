@@ -273,14 +273,19 @@ TEST_F(TargetRunner, CatchesNoStopAndCleansUpAfterIt) {
   }
 }
 
-TEST_F(TargetRunner, TriesNothingAgainAfterAStop) {
-  const auto tryAction = Add<TTry>(Default, 1);
-  Say(tryAction, u"work");
-  Add<TStopRun>(tryAction, false);
-  Add<TRaise>(Add<TFinally>(Default), u"x");
-  Add<TEnd>(Default);
-  EXPECT_THAT(Run(), ElementsAre(u"I work", u"E x"));
-  EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+TEST_F(TargetRunner, TriesNothingAgainAfterAStopInFailure) {
+  for (const bool result : {true, false}) {
+    Default->Clear();
+    const auto tryAction = Add<TTry>(Default, 1);
+    Say(tryAction, u"work");
+    Add<TStopRun>(tryAction, result);
+    int runs = 0;
+    Add<TWork>(Add<TFinally>(Default), [&](TWork&) { return ++runs > 1; });
+    Add<TEnd>(Default);
+    EXPECT_EQ(std::ranges::count(Run(), u"I work"), result ? 2 : 1);
+    EXPECT_EQ(GetBuildResult(), result);
+    EXPECT_TRUE(Find<TCoreBuildEndMessage>(LastRecords)->BuildStopped);
+  }
 
   Default->Clear();
   const auto parallel = Add<TAsyncGroup>(Default);
