@@ -246,9 +246,9 @@ class Interpreter(Actions):
             return flags["ActionResult"]
         if isinstance(departure, Failure) and departure.is_fatal:
             raise FatalError(action.name)
-        if isinstance(departure, RunStopped):
+        if isinstance(departure, RunStopped) and not (ignores and action.kind == "group.parallel"):
             raise departure
-        raise Failure(isinstance(departure, Failure) and departure.name or action.name)
+        raise Failure(getattr(departure, "name", "") or action.name)
 
     def leave(self, action, has_succeeded, departure):
         """The place of the action, if that is its work or the run has been stopped in it."""
