@@ -310,7 +310,8 @@ Variant TSetVariableAction::ToValue(const String& text) const {
 String TSetVariableAction::GetWritten(const String& text) const {
   const auto variable = GetVariableNameSpace()->ResolveVariable(FVariableName);
   const bool isInteger = variable->GetVariableType() == TVariableType::btInteger;
-  return isInteger ? NumberToText(ToValue(text).AsInteger()) : text;
+  const Variant value = ToValue(text);
+  return isInteger ? NumberToText(value.AsInteger()) : value.AsText();
 }
 
 }  // namespace Lumra

@@ -71,7 +71,7 @@ class TSetVariableAction : public TWriteVariableAction {
   TChange ChangeExisting();
   /// Of the type that the variable is forced to.
   Variant ToValue(const String& text) const;
-  /// What the variable keeps of the text: an integer is 2 when it is set to 2.5.
+  /// What programs get of the variable now: an integer is 2 when set to 2.5, and "true" is "True".
   String GetWritten(const String& text) const;
 
   bool IsPassword() const { return FForceType == TKWSetVariableForceType::ftPassword; }

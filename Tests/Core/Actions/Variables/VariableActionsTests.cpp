@@ -55,6 +55,8 @@ TEST_F(VariableActions, SetGivesTheTypeThatTheTextLooksLike) {
   EXPECT_EQ(GetValue(u"LEVEL"), u"1");
   EXPECT_EQ(LogOf(u"action.variable.set; begin; variablename = LEVEL; newvalue = 2.5; end; ")[0],
             u"I Variable LEVEL set to: 2");
+  EXPECT_EQ(LogOf(Set(u"newvalue = true; "))[0], u"I Variable FOO set to: True");
+  EXPECT_EQ(GetValue(u"FOO"), u"True");
   EXPECT_EQ(LogOf(Set(u"forcetype = ftInteger; newvalue = x; ")).back(),
             u"E 'x' is not a valid integer value");
   const auto log =
