@@ -206,6 +206,20 @@ TEST_F(ApplicationLog, GoesOnWhenAnotherProjectCannotBeLoaded) {
   }
 }
 
+TEST_F(ApplicationLog, TellsOfATargetByEitherId) {
+  Load(Write(u"demo.kwp8", Fails));
+  RunBuild();
+  const auto target = Instance->GetProject()->GetActionLists()->GetStartActionList();
+  TLogExport settings{GetPath(u"o.txt"), TExportFormat::efText, {eoIncludeActionOutput}};
+  for (const String& id : {target->GetTargetID().ToText(), target->GetObjectID().ToText()}) {
+    std::filesystem::remove(ToUtf8(settings.FileName));
+    Instance->ExportTargetLog(nullptr, id, settings, {});
+    EXPECT_NE(TFileReader::LoadFromFile(settings.FileName).Text, u"");
+  }
+  settings.FileName.clear();
+  EXPECT_THROW(Instance->ExportCurrentLog(nullptr, settings, {}, true), ExportIOException);
+}
+
 TEST_F(ApplicationLog, MakesAPage) {
   Load(Write(u"demo.kwp8", Fails));
   RunBuild();
