@@ -117,13 +117,15 @@ TEST_F(TargetRunnerScripts, DecideWhetherALoopIsLeft) {
 }
 
 TEST_F(TargetRunnerScripts, RunBeforeAnAction) {
-  for (const char16_t* script :
-       {u"SkipAction = true;", u"let SkipActions = 1, a = 2\nlet SkipAction = true"}) {
-    SetScript(u"BeforeAction", script);
-    EXPECT_THAT(Run(), IsEmpty());
-    EXPECT_EQ(Test->GetActionStatus(), bsSkipped);
-    EXPECT_EQ(Runs, 0);
-  }
+  SetScript(u"BeforeAction", u"SkipAction = true;");
+  EXPECT_THAT(Run(), IsEmpty());
+  EXPECT_EQ(Test->GetActionStatus(), bsSkipped);
+  EXPECT_EQ(Runs, 0);
+  SetScript(u"BeforeAction",
+            u"SkipAction = false; let SkipActions; if (1) { let SkipAction = 1; }");
+  EXPECT_THAT(Run(), ElementsAre(u"W \"let SkipAction\" makes a new variable, which nobody reads. "
+                                 u"Write SkipAction alone"));
+  EXPECT_EQ(std::exchange(Runs, 0), 1);
 
   SetScript(u"BeforeAction", u"throw 'no'");
   EXPECT_EQ(Run().back(), u"E Error in BeforeScript : JavaScript, This Action did not execute.");

@@ -54,14 +54,6 @@ String HideResultName(StringView name, String text) {
   return text;
 }
 
-/// Authors write "var ActionResult = false", too. In JavaScript that would make a new variable, and
-/// a step that was to fail would succeed. All else keeps its place.
-String UseParameter(const String& name, const String& script) {
-  if (script.find(name) == String::npos) return script;
-  return RegEx::Replace(script, u"\\b(var|let|const)(?=\\s+" + name + u"\\b)",
-                        [](IMatch& match) { return String(match.Length(), u' '); });
-}
-
 }  // namespace
 
 TKWActiveScriptEngine::TKWActiveScriptEngine(const TScriptEngineClass& engineClass)
@@ -145,6 +137,16 @@ void TKWActiveScriptEngine::WarnOfUnknownNames() const {
   }
 }
 
+/// JavaScript then leaves the parameter as it is.
+void TKWActiveScriptEngine::WarnOfNamesake(const String& parameter, const String& script) const {
+  const auto action = GetAction();
+  if (!action || script.find(parameter) == String::npos) return;
+  const auto declaration = RegEx::Match(script, u"\\b(var|let|const)\\s+" + parameter + u"\\b");
+  if (!declaration->Success()) return;
+  action->LogWarning(Format(u"\"%s\" makes a new variable, which nobody reads. Write %s alone",
+                            declaration->Value(), parameter));
+}
+
 bool TKWActiveScriptEngine::Fail(const std::vector<String>& messages) {
   const auto action = GetAction();
   for (const String& message : messages) {
@@ -154,7 +156,7 @@ bool TKWActiveScriptEngine::Fail(const std::vector<String>& messages) {
   return false;
 }
 
-bool TKWActiveScriptEngine::Run(const String& opening, const String& name, String script,
+bool TKWActiveScriptEngine::Run(const String& opening, const String& name, const String& script,
                                 bool isFunction, std::initializer_list<TCommonScript> common,
                                 Variant& result) {
   const TScriptEngineClass& language = GetEngineClass();
@@ -166,7 +168,7 @@ bool TKWActiveScriptEngine::Run(const String& opening, const String& name, Strin
   for (const auto& [parameter, value, isVar] : parameters) {
     names.push_back(language.GetParameterName(parameter, isVar));
     arguments.push_back(value);
-    if (isVar && !language.PassesByReference) script = UseParameter(parameter, script);
+    if (isVar && !language.PassesByReference) WarnOfNamesake(parameter, script);
   }
   const String header = isFunction ? language.GetActionDefScriptFunctionHeader(name, {}, names)
                                    : language.GetActionDefScriptProcHeader(name, {}, names);

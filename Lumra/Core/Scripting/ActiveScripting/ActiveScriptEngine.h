@@ -43,9 +43,10 @@ class TKWActiveScriptEngine : public TKWScriptEngine {
   void SetBreakPoints(const IKWActionScript& script);
   /// Calls a procedure that has the script as its body. When it fails, the log of the action tells
   /// which script, what error, and where.
-  bool Run(const String& opening, const String& name, String script, bool isFunction,
+  bool Run(const String& opening, const String& name, const String& script, bool isFunction,
            std::initializer_list<TCommonScript> common, Variant& result);
   void WarnOfUnknownNames() const;
+  void WarnOfNamesake(const String& parameter, const String& script) const;
   bool Fail(const std::vector<String>& messages);
 
   const Ref<TBareNames> FNames = New<TBareNames>();
