@@ -129,6 +129,14 @@ TFileSetScan::TPlace TFileSetScan::ToPlace(StringView folder, char16_t delimiter
   return place;
 }
 
+/// What a pattern is made of may have no value: "out//*" does not stand for all that is in "out".
+/// "keep//" is that folder, and a whole path is one that others would open, too.
+static bool HasNamelessFolder(const TPatternPath& path, String pattern) {
+  std::ranges::replace(pattern, u'/', u'\\');
+  const size_t end = pattern.find_last_not_of(u'\\') + 1;
+  return path.Rooted.empty() && pattern.substr(0, end).find(u"\\\\") != pattern.npos;
+}
+
 TFileSetScan::TFileSetScan(const String& baseDirectory, bool entersHidden,
                            const IKWFileSetPatternList& excludes,
                            const IKWFileSetFilterList& filters, IKWActionInternal* action)
@@ -138,7 +146,9 @@ TFileSetScan::TFileSetScan(const String& baseDirectory, bool entersHidden,
       FAction(action) {
   for (int i = 0; i < excludes.GetCount(); ++i) {
     const String pattern = excludes.GetFileSetPattern(i)->GetExpandedItem();
-    WarnOfHabits(FExcludes.emplace_back(pattern, FBase.Shown, false), pattern);
+    const TPatternPath path(pattern, FBase.Shown, false);
+    WarnOfHabits(path, pattern);
+    if (!HasNamelessFolder(path, pattern)) FExcludes.push_back(path);
   }
   for (int i = 0; i < filters.GetCount(); ++i) FFilters.push_back(filters.GetFileSetFilter(i));
 }
@@ -147,13 +157,6 @@ bool TFileSetScan::IsStopped() const { return FAction && FAction->IsStopSignalle
 
 void TFileSetScan::Warn(const String& text) const {
   if (FAction) FAction->LogWarning(text);
-}
-
-/// What a pattern is made of may have no value: "out//*" must not find all that is in "out", but an
-/// exclude such as "keep//" must keep that.
-static bool HasNamelessFolder(String pattern) {
-  std::ranges::replace(pattern, u'/', u'\\');
-  return pattern.find(u"\\\\", 1) != pattern.npos;
 }
 
 /// Elsewhere "**" stands for folders at any depth, a ";" stands between patterns, and ".." leads
@@ -165,10 +168,11 @@ void TFileSetScan::WarnOfHabits(const TPatternPath& path, const String& pattern)
                u"for each of its parts.",
                pattern));
   }
-  if (HasNamelessFolder(pattern)) {
+  if (HasNamelessFolder(path, pattern)) {
     Warn(
-        Format(u"A folder in \"%s\" has no name. Perhaps a variable has no value, or ends with a "
-               u"delimiter of its own.",
+        Format(u"\"%s\" fits nothing: a folder in it has no name. Perhaps a variable has no value, "
+               u"or ends "
+               u"with a delimiter of its own.",
                pattern));
   }
   if (path.Relative.find(u"\\..\\") != String::npos) {
@@ -189,7 +193,7 @@ void TFileSetScan::Find(const IKWFileSetPattern& pattern) {
   const TSearch search = {TPatternPath(pattern.GetExpandedItem(), FBase.Shown, true),
                           pattern.GetRecurse(), pattern.GetIncludedAttributes()};
   WarnOfHabits(search.Path, pattern.GetExpandedItem());
-  if (HasNamelessFolder(pattern.GetExpandedItem())) return;
+  if (HasNamelessFolder(search.Path, pattern.GetExpandedItem())) return;
   TPlace place = FBase;
   if (!search.Path.Rooted.empty()) {
     String folders = search.Path.Rooted.substr(1) + u'\\';

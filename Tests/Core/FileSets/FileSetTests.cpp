@@ -183,6 +183,8 @@ TEST_F(FileSet, ReadsWhatItExcludesAsWhatItIncludes) {
   }
   // The variable that stood in the middle has no value, and somebody may delete what is found.
   EXPECT_THAT(Find(u"src//*", true), IsEmpty());
+  EXPECT_EQ(Find(u"*", true, u"src//*"), all);
+  EXPECT_THAT(Find(GetPath(u"src//m.txt"), true), ElementsAre(u"src/m.txt"));
 }
 
 TEST_F(FileSet, TakesAPatternListWithoutANameForWhatItIncludes) {
