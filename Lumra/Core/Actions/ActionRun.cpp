@@ -153,16 +153,15 @@ bool TKWAction::ExecuteWithRetries() {
   return result;
 }
 
-/// Monitors make a success only of what the action itself has done up to its end. Where nothing was
-/// found, the work may else never have begun.
-static bool JudgeOutput(IKWAction& action, bool result, bool canSucceed) {
-  using enum TMonitorBehaviour;
+/// What a monitor finds may make a success, but not that it finds nothing: unless the action itself
+/// has come to its end, the work may never have begun.
+static bool JudgeOutput(IKWAction& action, bool result, bool hasEnded) {
+  const bool isTooLate = !result && action.GetTimedOut();
   for (const auto& monitor : action.GetOutputMonitors()) {
-    const TMonitorBehaviour behaviour = monitor->GetBehaviour();
-    const bool makesSuccess = behaviour == mbSucceedIfFound || behaviour == mbSucceedIfNotFound;
-    if (canSucceed || !makesSuccess) result = monitor->GetResult(result, action);
+    const bool needsEnd = monitor->GetBehaviour() == TMonitorBehaviour::mbSucceedIfNotFound;
+    if (result || hasEnded || !needsEnd) result = monitor->GetResult(result, action);
   }
-  return result;
+  return result && !isTooLate;
 }
 
 bool TKWAction::InternalExecute() {
@@ -189,8 +188,7 @@ bool TKWAction::InternalExecute() {
     result = false;
   }
   // That a monitor has terminated it is an end, too.
-  const bool isDone = (hasEnded || GetTerminated()) && !GetTimedOut() && !RunsOthers(*this);
-  return JudgeOutput(*this, result, result || isDone);
+  return JudgeOutput(*this, result, (hasEnded || GetTerminated()) && !RunsOthers(*this));
 }
 
 bool TKWAction::MustRetry() {

@@ -200,8 +200,8 @@ TEST_F(OutputMonitor, MakesNoSuccessOfWorkThatHasNotComeToItsEnd) {
   for (const auto reason : {&TWork::IsGivenUp, &TWork::IsTooLate, &TWork::IsElsewhere}) {
     EXPECT_FALSE(runs(reason));
   }
-  Watch(mbSucceedIfFound, u"file");
-  EXPECT_FALSE(runs(&TWork::IsGivenUp));
+  Watch(mbSucceedIfFound, u"file");  // a failure that somebody knows
+  EXPECT_TRUE(runs(&TWork::IsGivenUp));
 }
 
 TEST_F(OutputMonitor, SeesTheMessagesOfAllThreads) {
