@@ -311,7 +311,9 @@ String TSetVariableAction::GetWritten(const String& text) const {
   const auto variable = GetVariableNameSpace()->ResolveVariable(FVariableName);
   const bool isInteger = variable->GetVariableType() == TVariableType::btInteger;
   const Variant value = ToValue(text);
-  return isInteger ? NumberToText(value.AsInteger()) : value.AsText();
+  const String written = isInteger ? NumberToText(value.AsInteger()) : value.AsText();
+  KeepHiddenIfMadeOf(text, written);
+  return written;
 }
 
 }  // namespace Lumra
