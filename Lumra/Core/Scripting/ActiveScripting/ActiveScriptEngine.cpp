@@ -139,8 +139,10 @@ void TKWActiveScriptEngine::WarnOfUnknownNames() const {
 
 /// JavaScript then leaves the parameter as it is.
 void TKWActiveScriptEngine::WarnOfNamesake(const String& parameter, const String& script) const {
+  const auto has = [&](StringView text) { return script.find(text) != String::npos; };
   const auto action = GetAction();
-  if (!action || script.find(parameter) == String::npos) return;
+  // Most scripts declare nothing, and so need no expression.
+  if (!action || !has(parameter) || !(has(u"var") || has(u"let") || has(u"const"))) return;
   const auto declaration = RegEx::Match(script, u"\\b(var|let|const)\\s+" + parameter + u"\\b");
   if (!declaration->Success()) return;
   action->LogWarning(Format(u"\"%s\" makes a new variable, which nobody reads. Write %s alone",
