@@ -31,6 +31,7 @@ class TKWParallelGroupAction : public TGroupAction,
   class TBranch;
 
   void CheckChildren();
+  void WarnOfSharedNames();
   void RunBranches();
   void StartBranch(const Ref<IKWAction>& action);
   bool CollectResults();
