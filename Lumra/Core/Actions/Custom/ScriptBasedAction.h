@@ -18,6 +18,7 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
 
   void SetScriptDebuggerEnable(bool isEnabled) override { FScriptDebuggerEnable = isEnabled; }
   void RenameVariableReference(const TNameMap<String>& newNames) override;
+  void TerminateAction() override;
 
  protected:
   bool DoCustomExecute(TCustomActionContext& context) override;
