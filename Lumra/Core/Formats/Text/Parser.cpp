@@ -69,8 +69,7 @@ void TDSLParser::SkipBlanks() {
 
 Ref<TSerializableObject> TDSLParser::Parse() {
   AdvanceToNext();
-  while (!Expect(tkProject) && !Expect(tkEOF)) AdvanceToNext();
-  if (Expect(tkEOF)) {
+  if (!Expect(tkProject)) {
     ReportError(ExpectedProject);
     return nullptr;
   }
