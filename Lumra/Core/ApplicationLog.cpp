@@ -190,11 +190,8 @@ bool TKWApplication::ExportCurrentLog(IStringExpand* expander, const TLogExport&
 bool TKWApplication::ExportTargetLog(IStringExpand* expander, const String& targetID,
                                      const TLogExport& settings, const String& sourceID) {
   WaitForExportReady(sourceID);
-  // The log knows it by the id of the object.
-  const auto target = FProject ? FProject->GetActionLists()->GetListByTargetID(targetID) : nullptr;
-  return Export(expander, settings,
-                {.TargetID = target ? target->GetObjectID().ToText() : targetID},
-                ExtractFileName(GetProjectFileName()), GetProjectFileName());
+  return Export(expander, settings, {.TargetID = targetID}, ExtractFileName(GetProjectFileName()),
+                GetProjectFileName());
 }
 
 bool TKWApplication::ExportActionLog(IStringExpand* expander, const String& actionID,
