@@ -49,6 +49,7 @@ TEST(YamlWriter, LeavesWhatItHasReadAsItStood) {
            u"%TAG !e! x:|---|a: !e!b 1|",
            u"- a:|    b: 1|  c:|    d: 2|# third|- e: 3|",
            u"# nothing|# but comments||",
+           u"a: !!set|  {}|",
        }) {
     String text(yaml);
     std::replace(text.begin(), text.end(), u'|', u'\n');
