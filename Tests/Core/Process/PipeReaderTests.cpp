@@ -12,6 +12,7 @@ TEST(PipeReader, MakesLinesOfPieces) {
       {{{"a\0b\ac\td\n", 8}}, {u"a bc\td"}},
       {{"\x1B[1;33mwarn", "ing:\x1B[", "0m x\n\x1B]0;title\a\x1B[31merror\x1B(B\x1B[m: y\n"},
        {u"warning: x", u"error: y"}},
+      {{"a\n\x1B[0m"}, {u"a"}},
       {{"\xE2\x82", "\xAC\n\xE9t\xC3"}, {u"€", FromSystem("\xE9t\xC3")}},
   };
   for (const auto& [pieces, expected] : cases) {
