@@ -9,7 +9,6 @@ extern "C" {
 using JSShouldTerminateCallback = bool (*)(JSContextRef, void*);
 void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef, double seconds,
                                          JSShouldTerminateCallback, void*);
-void JSContextGroupClearExecutionTimeLimit(JSContextGroupRef);
 // Knows an object without keeping it from the collector, and gives none once that has taken it.
 using JSWeakRef = struct OpaqueJSWeak*;
 JSWeakRef JSWeakCreate(JSContextGroupRef, JSObjectRef);
