@@ -139,7 +139,5 @@ class IKWApplicationInstance : public virtual IInterface {
 /// Exception until the core has been started. Each load decides anew whether there is a log,
 /// whatever the flag says.
 Ref<IKWApplicationInstance> NewApplicationInstance(bool useLogFile);
-using TApplicationFactory = Ref<IKWApplicationInstance> (*)(bool useLogFile);
-void SetApplicationFactory(TApplicationFactory factory);
 
 }  // namespace Lumra
