@@ -57,7 +57,7 @@ def run_all(seeds, run_one):
 def run_trial(text, count, get_faults):
     """Ends the program. `get_faults` takes the host, a seed and a folder of its own."""
     parser = argparse.ArgumentParser(description=text, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("--host", default=ROOT / "Build/release/Examples/Host", help="of another build")
+    parser.add_argument("--host", default=ROOT / "Build/release/Host/lumra", help="of another build")
     parser.add_argument("--seconds", type=int)
     parser.add_argument("--seed", type=int)
     parser.add_argument("--keep", action="store_true", help="keeps the folders")
