@@ -10,18 +10,35 @@ namespace Lumra {
 /// Values by name, in the order in which they came.
 using TPersistedValues = std::vector<std::pair<String, String>>;
 
-/// What the file beside a project holds, except for the breakpoints.
+/// What the file beside a project holds, except for the variables and breakpoints.
 struct TProjectMemory {
   std::vector<String> Watches, CollapsedNodes;
   TNameMap<TPersistedValues> Actions, PropertySets;  // by their ids and names
-  TNameMap<String> Variables;                        // passwords are encrypted
   String Author, Notes;
   TDateTime LastBuildStart, LastBuildRun;
   bool LastBuildState = true;
 };
 
-/// Does nothing where there is no value, or one of the new name.
-void RenameValue(TNameMap<String>& values, const String& name, const String& newName);
+/// What is known of a persistent variable. In the file, passwords are encrypted.
+struct TKeptVariable {
+  std::optional<String> Value;  // that the file is to have
+  std::optional<String> Saved;  // that it had when it was last read or written here
+  std::optional<String> First;  // with which it began when the file had none
+  /// What the variable itself had when it was last loaded or kept here. The value may be newer, as
+  /// others write it too.
+  std::optional<String> Known;
+  /// Whether it was counted up, if a change was saved at once since the last refresh.
+  std::optional<bool> IsCountedUp;
+};
+
+/// In place of one that has had the new name. Does nothing where there is none.
+template <class T> void Rename(TNameMap<T>& map, const String& name, const String& newName) {
+  auto node = map.extract(name);
+  if (!node) return;
+  node.key() = newName;
+  map.erase(newName);
+  map.insert(std::move(node));
+}
 
 /// Keeps what is remembered of "Demo.kwp8" in "Demo.kwpInf", except for the breakpoints.
 class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo {
@@ -82,12 +99,14 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
     const std::lock_guard lock(FLock);
     return FMemory.*field;
   }
-  std::optional<String> FindPersistentValue(StringView name) const;
+  /// A copy, as branches of a run may change it.
+  TKeptVariable GetKept(StringView name) const;
   /// What is kept of others goes, unless they stay.
   void KeepVariables(bool withOthers, TCryptoAlgorithm algorithm,
                      const IVariableNameSpace& variables);
   /// What has not changed here since becomes what others have written into the file.
   void Refresh(const String& fileName);
+  void TakeOverVariables(TNameMap<String> present);
   void SetKnown(IVariable& variable);
   /// Whether nobody has changed it here, so that what others have counted holds.
   bool IsAsKnown(IVariable& variable) const;
@@ -100,16 +119,9 @@ class TKWProjectInfo : public TWeakReferencedObject, public virtual IProjectInfo
   /// As the file had it when it was last read or written. None while the file, if there is one, is
   /// that of another project.
   std::optional<TProjectMemory> FSaved;
-  /// With which variables began that nothing was kept of.
-  TNameMap<String> FFirstValues;
-  /// What the variables themselves had when they were last loaded or kept here. What is remembered
-  /// may be newer, as others write it too.
-  TNameMap<String> FKnownValues;
-  /// The variables that have another name than in the file, with that, in the order of renaming.
+  TNameMap<TKeptVariable> FVariables;
+  /// Former and new names since the file was last read or written.
   std::vector<std::pair<String, String>> FNewNames;
-  /// The variables that were saved at once since the last refresh, and whether they were counted
-  /// up.
-  TNameMap<bool> FCounted;
 };
 
 }  // namespace Lumra
