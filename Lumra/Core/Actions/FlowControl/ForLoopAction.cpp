@@ -59,7 +59,7 @@ void TKWForLoop::TakeBounds() {
   const auto take = [&](StringView name, int value, bool usesVariable, const String& variable) {
     if (!usesVariable) return value;
     if (variable.empty()) throw EFailAction(String(name) + u" Variable has not been set");
-    if (!IsVariableDefined(variable)) throw EFailAction(u"Variable not defined : " + variable);
+    RequireVariable(variable);
     const Variant bound = GetVariableValue(variable);
     // Else one that nobody has set would pass for a 0, and the loop for one that is done.
     if (Trim(bound.AsText()).empty()) throw EFailAction(u"Variable has no value : " + variable);

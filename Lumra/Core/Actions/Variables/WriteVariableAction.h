@@ -19,6 +19,8 @@ class TWriteVariableAction : public TKWAction {
   virtual bool IsSecret() const;
   /// One that only refers to others has nothing to hide, and people read the names in the file.
   virtual bool IsStoredInClear() const;
+  /// Whether the variable has kept what was written. A macro has not, which this logs.
+  bool CheckWritten();
 
   TVariableName FVariableName;
   String FNewValue;
