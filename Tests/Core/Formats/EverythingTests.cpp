@@ -44,6 +44,7 @@ String AnotherValue(TWeakReferencedObject& object, const TPropertyInfo& property
     case Strings:
     case TTypeKind::Variant:
       if (property.Name == u"Token") break;  // another form of a text that has its value already
+      if (property.Name == u"Attribs") return u"R.h.";  // takes only such letters
       return NumberToText(++Number) + u" \"" + String(property.Name) +
              u"\" < %x\\% & \\Größe =\r\n\r\n  end > \u4E00\r\n";
     default:
