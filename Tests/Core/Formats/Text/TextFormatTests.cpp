@@ -252,6 +252,10 @@ TEST_F(TextFormat, TellsOfWhatIsUnknownOrMissing) {
             "Line 5: Unknown property : nmae\n"
             "Line 6: No text in quotes follows the \"+\". Has a line been lost?\n"
             "Line 7: Missing end : 2 at the end of the project. Is the file whole?\n");
+  testing::internal::CaptureStderr();
+  Load(u"project\nbegin\n  item\n  begin\n    name = x\n  item\n  begin\n  end\nend\n");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "Line 10: Missing end : 1 at the end of the project. That of line 4?\n");
 }
 
 TEST_F(TextFormat, FindsTheEndOfAScript) {
