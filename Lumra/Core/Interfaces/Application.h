@@ -53,7 +53,7 @@ struct ExportIOException : Exception {
 class IKWApplicationInstance : public virtual IInterface {
  public:
   // The project. While it runs, it can neither be closed nor give way to another.
-  /// When that fails, the former project stays. Without one, a refused log leaves the new project
+  /// When this fails, the former project stays. Without one, a refused log leaves the new project
   /// there, and the log closed.
   virtual void LoadProject(const String& fileName, TProjectLogMode logMode,
                            const Ref<IKWApplicationInstance>& parent = nullptr,
