@@ -456,6 +456,8 @@ static int RunHost(int count, char** values) {
     TakeFromEnvironment(arguments.Values);  // else the last log would be lost for a mistyped name
     for (String& log : arguments.Logs) EmptyOldLog(log = getPath(log));
     const String file = getPath(arguments.File);
+    // Paths in a project are seen from its folder, wherever it is started.
+    std::filesystem::current_path(ToSystem(ExtractFilePath(file)), isGone);
     LoadPackages(file);
     if (!arguments.Types.empty()) {
       if (PrintTypes(SameText(arguments.Types, u"all") ? StringView() : arguments.Types)) return 0;
