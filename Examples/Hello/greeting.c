@@ -1,3 +1,3 @@
 #include "greeting.h"
 
-const char* greeting(void) { return "Hello from version " VERSION; }
+const char* greeting(void) { return "Hello"; }
