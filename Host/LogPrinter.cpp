@@ -18,7 +18,7 @@ TLogPrinter::~TLogPrinter() {
 }
 
 void TLogPrinter::PrintStart(const TCoreActionStartMessage& message) {
-  FAtWork.push_back({message.ActionID, message.ActionLogTitle, FailedSteps});
+  FAtWork.push_back({message.ActionID, message.ActionLogTitle});
   TellAtWork();
   // Whether a Catch has anything to do, only its end tells.
   const bool isShown = !message.ActionHidden && message.ActionClassName != u"TKWExceptAction";
@@ -63,13 +63,10 @@ void TLogPrinter::PrintLine(const String& text) { FOutput.Print(ToSystem(text) +
 
 void TLogPrinter::EndAction(const TCoreActionEndMessage& message) {
   const auto hasEnded = [&](const TAction& action) { return action.ID == message.ActionID; };
-  const bool isMarked = message.ActionStatus == TKWActionStatus::bsError ||
-                        message.ActionStatus == TKWActionStatus::bsErrorIgnored;
+  const bool hasFailed = message.ActionStatus == TKWActionStatus::bsError ||
+                         message.ActionStatus == TKWActionStatus::bsErrorIgnored;
   for (TAction& action : FAtWork) {
     if (!hasEnded(action)) continue;
-    // One without an error of its own has failed by its script, or by what it has called.
-    const bool hasFailed = action.Errors > 0 ? isMarked || !message.ActionResult
-                                             : isMarked && FailedSteps == action.FailedBefore;
     hasFailed ? ++FailedSteps : Errors += action.Errors;
     PrintHidden(action, hasFailed);
   }

@@ -24,7 +24,6 @@ class TLogPrinter {
   struct TAction {
     Lumra::TObjectID ID;
     Lumra::String Title;
-    int FailedBefore;
     int Errors = 0;
     /// What a step that is hidden from the log has told: only its end shows whether it has failed.
     std::vector<std::pair<Lumra::TStatusTag, Lumra::String>> Hidden = {};

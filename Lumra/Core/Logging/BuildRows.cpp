@@ -48,12 +48,12 @@ String GetMessageText(TDatabase& database, int64_t logID) {
 
 String GetLastActionErrorText(TDatabase& database, int64_t logID) {
   // Who calls a target or runs actions at the same time knows no reason of its own: that is below,
-  // where nothing has handled it.
-  const auto actions = database.GetNumbers(R"(WITH RECURSIVE Found(LogID, Status, IsOpen) AS (
-      SELECT LogID, 6, 1 FROM "$" WHERE LogID = ?
-      UNION ALL SELECT "$".LogID, "$".Status, coalesce("$".Status, 0) <> 7
-          AND coalesce("$".ActionType, '') <> 'TKWTryAction'
-      FROM Found JOIN "$" ON "$".ParentID = Found.LogID WHERE Found.IsOpen)
+  // where nothing has answered it.
+  const auto actions = database.GetNumbers(R"(WITH RECURSIVE Found(LogID, Status, IsAnswered) AS (
+      SELECT LogID, 6, 0 FROM "$" WHERE LogID = ?
+      UNION ALL SELECT "$".LogID, "$".Status, )" +
+                                               std::string(IsAnswered) + R"(
+      FROM Found JOIN "$" ON "$".ParentID = Found.LogID WHERE NOT Found.IsAnswered)
       SELECT LogID FROM Found WHERE Status = 6 ORDER BY LogID LIMIT 20)",
                                            {logID});
   String text;

@@ -34,8 +34,9 @@ class TBuildWriter {
   struct TRun {
     TObjectID ID;
     int Instance;
-    int64_t LogID;
+    int64_t LogID, ParentID = 0;
     bool HasChildren = false;
+    bool IsAnswer = false;             // a Catch with something to do
     std::vector<int64_t> Groups = {};  // the open ones, by their first messages
   };
 
@@ -91,8 +92,11 @@ class TBuildWriter {
   TRun* FindAction(const TObjectID& id, int instance);
   [[noreturn]] static void RaiseUnknown(const TObjectID& actionID, int instance,
                                         const String& details);
-  TRun& AddRun(const TObjectID& id, int instance, int64_t logID);
+  TRun& AddRun(const TObjectID& id, int instance, int64_t logID, int64_t parentID = 0);
   void EndRun(const TRun* run);
+  void TakeFailures(const TRun& run, bool hasFailed);
+  void AnswerFailures(int64_t parentID);
+  void SetAnswered(int64_t logID);
   void AddMessage(int64_t logID, StringView text, TStatusTag tag);
   TActionRow* FindNewAction(int64_t logID);
   void AddNewRows();
@@ -105,6 +109,8 @@ class TBuildWriter {
   String FBuildID;
   int64_t FLogID = 0, FLastLogID = 0, FLastMessageID = 0;
   std::list<TRun> FRuns;  // the newest first, as most records are about that
+  /// By the row above them: those that have failed, or have failures in them, without an answer.
+  std::multimap<int64_t, int64_t> FFailures;
   int FTotalActions = 0, FSuccessfulActions = 0, FSkippedActions = 0, FErrorActions = 0,
       FIgnoredActions = 0;
 

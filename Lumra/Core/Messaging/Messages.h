@@ -106,6 +106,8 @@ struct TCoreActionStartMessage : TTimedMessage<0x141E> {
   int TargetInstance = 0;
   bool IsAsync = false;
   bool IgnoreErrors = false;
+  /// What has failed in the block of this Try counts no more.
+  bool IsNextAttempt = false;
 };
 
 struct TCoreActionEndMessage : TTimedMessage<0x141F> {

@@ -125,6 +125,8 @@ void TTargetContext::SendActionStartMessage(IKWAction& action) {
     message.ActionDescription = action.GetDescription();
     message.ActionLogTitle = ExpandLogTitle(action);
     message.IgnoreErrors = action.GetIgnoreFailure();
+    message.IsNextAttempt =
+        action.GetActionType() == TKWActionType::atTryAction && action.GetRetryCount() > 0;
   });
 }
 

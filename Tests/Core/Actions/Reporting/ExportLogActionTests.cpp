@@ -120,8 +120,10 @@ TEST_F(ExportLogAction, TellsWhatHasFailedSoFar) {
   const struct {
     StringView Part;
     bool Result;
-  } cases[] = {{u"", false}, {u"Good", true}, {u"Bad", false}, {u"Never", false}};
-  for (const auto& [part, result] : cases) {
+    StringView Block = u"finally";
+  } cases[] = {
+      {u"", false}, {u"", false, u"catch"}, {u"Good", true}, {u"Bad", false}, {u"Never", false}};
+  for (const auto& [part, result, block] : cases) {
     const auto save = [&, id = String(part)](StringView format) {
       return u"action.log.export; begin; outputfile = " + GetPath(format) + u"; exportformat = ef" +
              String(format) + (id.empty() ? u"" : u"; exportfragment = expActionList") +
@@ -129,7 +131,7 @@ TEST_F(ExportLogAction, TellsWhatHasFailedSoFar) {
     };
     Write(u"A.kwp8", {},
           handled + u"action.try; begin; " + call(u"Good") + call(u"Bad") + call(u"Never") +
-              u"end; action.finally; begin; " + save(u"XML") + save(u"HTML") +
+              u"end; action." + String(block) + u"; begin; " + save(u"XML") + save(u"HTML") +
               u"end; action.end; begin; end; ",
           others);
     const auto log = LogOf(u"A.kwp8");
