@@ -355,24 +355,22 @@ bool TKWScriptBasedAction::InterpretResult(TCustomActionContext& context, int ex
     LogError(u"Its output is hidden, since it was for the password variable " + variable +
              u". Run the program by hand to see why it has failed.");
   }
-  LogLastOutput();
+  AddLastOutput();
   return false;
 }
 
-void TKWScriptBasedAction::LogLastOutput() {
+void TKWScriptBasedAction::AddLastOutput() {
   if (FLastOutput.empty() && FLastErrors.empty()) return;
-  String errors = u"It wrote at last:";
+  String errors = GetErrors() + String(LineBreak) + u"It wrote at last:";
   // Many a compiler and test complains where others write their results.
-  for (const auto& last : {FLastOutput, FLastErrors}) {
+  for (const auto* const last : {&FLastOutput, &FLastErrors}) {
     std::vector<StringView> lines;
-    for (const String& text : last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
+    for (const String& text : *last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
     for (size_t i = lines.size() - std::min(lines.size(), MostLastLines); i < lines.size(); ++i) {
       errors.append(LineBreak).append(lines[i]);
     }
   }
-  SuspendMonitoring();  // its monitors have seen them
-  const TAtExit resume([this] { ResumeMonitoring(); });
-  LogError(errors);
+  SetErrorsInfo(errors, {});
 }
 
 }  // namespace Lumra

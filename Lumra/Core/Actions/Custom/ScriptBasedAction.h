@@ -63,8 +63,8 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
                      TCustomProgram& program);
   bool InterpretResult(TCustomActionContext& context, int exitCode, bool isWaitedFor);
   void LogOutput(String text, TOutputKind kind);
-  /// For who has to find out why the program has failed.
-  void LogLastOutput();
+  /// To the errors of the action, for a Catch and the end of the run. The log has it already.
+  void AddLastOutput();
 
   std::atomic<bool> FScriptDebuggerEnable = false;
   // Of a program. Its output has an engine of its own, since there may be many lines.

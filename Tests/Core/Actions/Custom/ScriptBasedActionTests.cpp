@@ -365,7 +365,7 @@ TEST_F(ScriptBasedAction, LogsWhatItsProgramHasWritten) {
               ElementsAre(u"I one\r\n\r\ntwo\r\n"));
   EXPECT_EQ(Loaded->GetVariableNameSpace()->GetVariableValue(u"V").AsText(), u"one\n\ntwo");
   EXPECT_THAT(RunCopy(u"as.source = \"echo one; exit 1\""),
-              ElementsAre(u"I one", u"E The exit code is 1", u"E It wrote at last:\r\none"));
+              ElementsAre(u"I one", u"E The exit code is 1"));
 }
 
 /// What it does not ask for goes to the log all the same, where secrets are hidden.
