@@ -51,8 +51,8 @@ String GetLastActionErrorText(TDatabase& database, int64_t logID) {
   // where nothing has answered it.
   const auto actions = database.GetNumbers(R"(WITH RECURSIVE Found(LogID, Status, IsAnswered) AS (
       SELECT LogID, 6, 0 FROM "$" WHERE LogID = ?
-      UNION ALL SELECT "$".LogID, "$".Status, )" +
-                                               std::string(IsAnswered) + R"(
+      UNION SELECT "$".LogID, "$".Status, )" + std::string(IsAnswered) +
+                                               R"(
       FROM Found JOIN "$" ON "$".ParentID = Found.LogID WHERE NOT Found.IsAnswered)
       SELECT LogID FROM Found WHERE Status = 6 ORDER BY LogID LIMIT 20)",
                                            {logID});
