@@ -78,7 +78,8 @@ TEST(EnvironmentBlock, TellsWhetherSomebodyHasChangedIt) {
   EXPECT_TRUE(block->GetIsAltered());
   Call(script, u"Clear");
   Call(script, u"AddOrSet", {u"KWX", 3});
-  EXPECT_EQ(block->GetEnvironmentVars()->GetText(), u"KWX=3\r\n");
+  Call(script, u"AddOrSet", {u"kwx", 4});  // as "Path" means PATH
+  EXPECT_EQ(block->GetEnvironmentVars()->GetText(), u"KWX=4\r\n");
 }
 
 }  // namespace
