@@ -119,6 +119,7 @@ TEST_F(PropertySet, OfAPackageHoldsWhatThatDefines) {
   EXPECT_EQ(custom->Get_GetMemberNames()->GetDelimitedText(), u"CustomPropertySetTypeName,Name");
   custom->SetPropertyAsString(u"zahl", u"7", true);
   custom->SetPropertyAsString(u"Text", u"", true);
+  EXPECT_NE(MessageOf([&] { custom->SetPropertyAsString(u"Zahl", u"2.5", true); }), u"");
   EXPECT_EQ(MessageOf([&] { custom->GetPropertyAsString(u"Nope", true); }),
             u"Exception: Property :Nope not found on PropertySet : ");
 
