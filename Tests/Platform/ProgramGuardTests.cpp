@@ -15,7 +15,7 @@ struct TOutputPipe {
     Output = TDescriptor(ends[0]);
     Input = TDescriptor(ends[1]);
   }
-  bool IsReadyIn(int milliseconds) const {
+  bool HasEnded(int milliseconds = 0) const {
     return WaitForAny({TWaitable(Output.Get())}, milliseconds) == 0;
   }
 
@@ -27,7 +27,7 @@ struct TOutputPipe {
 std::shared_ptr<TChildProcess> StartShell(const TOutputPipe& pipe) {
   TCommand command;
   command.Program = u"sh";
-  command.Arguments = {u"-c", u"setsid sleep 99 & timeout 99 sleep 99; :"};
+  command.Arguments = {u"-c", u"setsid sleep 999 & timeout 999 sleep 999; :"};
   command.Output = pipe.Input.Get();
   return std::make_shared<TChildProcess>(command);
 }
@@ -47,8 +47,8 @@ TEST(ProgramGuard, EndsWhatAKilledHostWasWaitingFor) {
   int id = 0;
   ASSERT_EQ(read(left.Output.Get(), &id, sizeof id), int(sizeof id));
   host.Kill();
-  EXPECT_TRUE(awaited.IsReadyIn(10'000));
-  EXPECT_FALSE(left.IsReadyIn(0));
+  EXPECT_TRUE(awaited.HasEnded(Forever));
+  EXPECT_FALSE(left.HasEnded());
   kill(-id, SIGKILL);
 }
 

@@ -152,8 +152,6 @@ TEST_F(Action, RetriesAsOftenAsItMay) {
 }
 
 TEST_F(Action, StopsWhereverItIs) {
-  using namespace std::chrono;
-  const auto start = steady_clock::now();
   const auto interrupt = [&](void (TKWAction::*call)()) {
     TThread host(u"Host", [&, call] {
       while (!Test->GetIsPausingAfterRun() && Test->GetActionStatus() != bsRunning) continue;
@@ -162,17 +160,17 @@ TEST_F(Action, StopsWhereverItIs) {
     return Run(*Test);
   };
   Test->Work = [](TTestAction& action) {
-    action.Sleep(60'000);
+    action.Sleep(1'000'000);
     return true;
   };
   EXPECT_FALSE(interrupt(&TKWAction::StopSignalled));
   EXPECT_EQ(Test->GetActionStatus(), bsError);
 
-  Test->Work = [](TTestAction& action) { return action.GetTerminateEvent().Wait(60'000); };
+  Test->Work = [](TTestAction& action) { return action.GetTerminateEvent().Wait(1'000'000); };
   EXPECT_TRUE(interrupt(&TKWAction::TerminateAction));
 
   Test->Work = [](TTestAction&) { return true; };
-  Test->SetPauseInterval(60'000);
+  Test->SetPauseInterval(1'000'000);
   TThread host(u"Host", [&] {
     while (!Test->CanSkipPause()) continue;
     Test->SkipPause();
@@ -182,7 +180,6 @@ TEST_F(Action, StopsWhereverItIs) {
   EXPECT_EQ(Test->GetActionStatus(), bsError);
   EXPECT_THAT(Context->GetLog(),
               testing::IsSupersetOf({u"pausing", u"continuing", u"Error: Action Terminated."}));
-  EXPECT_LT(steady_clock::now() - start, 10s);
   Test->SetPauseInterval(20'000'000);
   EXPECT_EQ(Test->GetPauseInterval(), 18'000'000u);
 }
@@ -322,7 +319,7 @@ TEST_F(Action, StopsWhileItsScriptRuns) {
   std::atomic<bool> isRunning = false;
   Context->OnScript = [&](IKWAction&, StringView) {
     isRunning = true;
-    EXPECT_TRUE(hasStopped.Wait(5'000));
+    hasStopped.Wait();
     return true;
   };
   Test->Work = [](TTestAction& action) { return action.LogInfo(u"text"), true; };

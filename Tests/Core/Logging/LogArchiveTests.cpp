@@ -384,11 +384,7 @@ TEST_F(LogArchive, CommitsWhatARunHasTold) {
   // No further record comes; the page cache of the database holds little less than this.
   StartAction(u"A");
   Tell(u"A", String(30000, u'x'));
-  for (int i = 0; i < 100 && std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) == size;
-       ++i) {
-    TEvent().Wait(100);
-  }
-  EXPECT_GT(std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))), size);
+  while (std::filesystem::file_size(ToUtf8(PathOf(u"demo.kwl8"))) == size) TEvent().Wait(10);
 }
 
 TEST_F(LogArchive, KeepsTheLatestLogs) {

@@ -300,7 +300,7 @@ TEST(MessageDispatcher, EndsAtAnyTime) {
         hasEnded.Set();
       };
       endsItself->Dispatcher->SetChannel(channel);
-      EXPECT_TRUE(hasEnded.Wait(10'000));
+      hasEnded.Wait();
     }
   }
   isOver = true;

@@ -61,7 +61,7 @@ class TCallback : public TWeakReferencedObject, public virtual IStdIOCallback {
 };
 
 template <class F> bool HappensSoon(F condition) {
-  for (int i = 0; i < 1000 && !condition(); ++i) usleep(10000);
+  for (int i = 0; i < 6000 && !condition(); ++i) usleep(10000);
   return condition();
 }
 
@@ -96,11 +96,11 @@ TEST(Process, LosesNoOutput) {
 
 TEST(Process, TellsTheSecretInWhichItIsKilled) {
   KeepHidden(u"tiptoe-through-the-tulips");
-  auto settings = Shell(u"printf 'The key is tiptoe-thr'; sleep 60");
-  settings.Timeout = 300;
-  const auto output = OutputOf(settings);
-  ASSERT_THAT(output, ElementsAre(u"The key is tiptoe-thr"));
-  EXPECT_EQ(HidePasswords(output[0]), u"The key is *****");
+  const auto callback = New<TCallback>([](IProcess& process) { process.Terminate(); });
+  TProcess::NewProcess()->Execute(Shell(u"printf 'The key is tiptoe-thr' >&2; echo; sleep 1000"),
+                                  callback.Get());
+  ASSERT_THAT(callback->Errors, ElementsAre(u"The key is tiptoe-thr"));
+  EXPECT_EQ(HidePasswords(callback->Errors[0]), u"The key is *****");
 }
 
 TEST(Process, KeepsErrorsInTheirPlace) {
@@ -250,7 +250,6 @@ TEST(Process, GetsPriorityAndProcessors) {
   auto settings = Shell(u"until [ $(nice) = 19 ] && [ $(nproc) = 1 ]; do :; done");
   settings.ThreadPriority = TKWExecuteThreadPriority::tpIdle;
   settings.ProcessorAffinity = all & -all;
-  settings.Timeout = 30000;
   EXPECT_EQ(TProcess::NewProcess()->Execute(settings), 0);
 }
 
@@ -275,8 +274,6 @@ TEST(Process, CanAnswerWhileItIsFed) {
   constexpr int Size = 1 << 20;
   auto settings = Shell(Format(u"echo ready; head -c %d", Size));
   settings.RedirectStdIn = true;
-  settings.Timeout = 30000;
-  settings.TerminateOnTimeout = true;
   bool isFed = false;
   const auto callback = New<TCallback>([&](IProcess& process) {
     if (!std::exchange(isFed, true)) process.WriteString(String(Size / sizeof(char16_t), u'x'));
@@ -379,13 +376,14 @@ TEST(Process, HasALimitOfTime) {
 
 TEST(Process, LeavesRunningWhatItDoesNotEnd) {
   const String file = u"/tmp/" + NewGuidText();
-  const String work = u"sleep 0.2; echo a; echo b; touch '" + file + u"'";
+  const String work =
+      Format(u"until [ -e %s ]; do sleep 0.01; done; echo a; echo b; rm %s", file, file);
   const auto check = [&](const TProcessSettings& settings, int expected) {
     const auto process = TProcess::NewProcess();
     EXPECT_EQ(process->Execute(settings, New<TCallback>().Get()), expected);
     EXPECT_EQ(process->GetTimedOut(), settings.Timeout > 0);
-    EXPECT_TRUE(HappensSoon([&] { return FileExists(file); })) << ToUtf8(settings.Params);
-    std::filesystem::remove(ToUtf8(file));
+    std::ofstream(ToUtf8(file)).close();
+    EXPECT_TRUE(HappensSoon([&] { return !FileExists(file); })) << ToUtf8(settings.Params);
   };
   auto slow = Shell(work);
   slow.Timeout = 50;

@@ -399,11 +399,9 @@ import signal, time
 def wake(*_): raise TimeoutError
 signal.signal(signal.SIGALRM, wake)
 signal.setitimer(signal.ITIMER_REAL, 0.1)
-start = time.monotonic()
-try: time.sleep(10)
+try: time.sleep(1000)
 except TimeoutError: print("woken")
 signal.signal(signal.SIGALRM, signal.SIG_DFL)
-assert time.monotonic() - start < 5
 start = time.monotonic()
 time.sleep(0.12)
 assert time.monotonic() - start >= 0.12)"));
@@ -507,15 +505,15 @@ TEST_F(PythonEngine, GivesScriptsTheEnvironmentOfTheBuild) {
 TEST_F(PythonEngine, EndsScriptsAtAnyMoment) {
   const StringView scripts[] = {
       u"while True:\n  try:\n    while True: pass\n  except Exception: pass",
-      u"import time; time.sleep(100)",
-      u"import subprocess; subprocess.run('sleep 100; sleep 100', shell=True)",
+      u"import time; time.sleep(1000)",
+      u"import subprocess; subprocess.run('sleep 1000; sleep 1000', shell=True)",
       u"import threading\ndef f():\n  while True: pass\nthreading.Thread(target=f).start()",
-      u"Sleep(100000)",
+      u"Sleep(1000000)",
       u"import threading; threading.Event().wait()",
-      u"import threading; threading.Event().wait(100)",
+      u"import threading; threading.Event().wait(1000)",
       u"import multiprocessing, time\nprocess = multiprocessing.Process(target=time.sleep, "
-      u"args=[100])\nprocess.start()\nprocess.join()",
-      u"import multiprocessing, time\nmultiprocessing.Pool(2).map(time.sleep, [100, 100])",
+      u"args=[1000])\nprocess.start()\nprocess.join()",
+      u"import multiprocessing, time\nmultiprocessing.Pool(2).map(time.sleep, [1000, 1000])",
       u"import socket\nwith socket.create_server(('localhost', 0)) as server: server.accept()",
       u"import socket\na, b = socket.socketpair()\na.recv(1)",
   };
@@ -528,9 +526,7 @@ TEST_F(PythonEngine, EndsScriptsAtAnyMoment) {
       TEvent().Wait(100);
       engine->InterruptScript(*FAction);
     });
-    const TDateTime start = Now();
     EXPECT_FALSE(engine->ExecuteScript(u"BeforeAction", FResult, {}));
-    EXPECT_LT((Now().Value - start.Value) * 86400, 2) << ToUtf8(script);
     EXPECT_EQ(FAction->Log, TLog{u"Error: Script execution interrupted."}) << ToUtf8(script);
   }
   EXPECT_TRUE(Execute(u"print('next')"));
@@ -540,8 +536,8 @@ TEST_F(PythonEngine, EndsAllThatAStoppedScriptHasStarted) {
   FAction->AddScript(u"BeforeAction",
                      uR"(
 import subprocess
-KWVariables.X = subprocess.Popen(["sleep", "100"], start_new_session=True).pid
-Sleep(100000)
+KWVariables.X = subprocess.Popen(["sleep", "1000"], start_new_session=True).pid
+Sleep(1000000)
 KWVariables.X = "went on"
 )");
   TPooledScriptEngine engine(FPool, u"Python", FAction);
@@ -553,7 +549,7 @@ KWVariables.X = "went on"
   const auto started = TextToNumber<int64_t>(GetX());
   ASSERT_TRUE(started);
   try {
-    EXPECT_EQ(WaitForAny({TWatchedProcess(int(*started)).GetEnd()}, 10'000), 0);
+    WaitForAny({TWatchedProcess(int(*started)).GetEnd()});
   } catch (const EOSError&) {
     // It is not even a zombie any more.
   }

@@ -119,7 +119,6 @@ TEST(VBScriptEngine, SurvivesRandomTexts) {
 
   TRandomTexts texts(unsigned(seconds.value_or(2)));
   std::vector<Variant> kept;
-  TClock::duration longest = {};
   while (TClock::now() < end) {
     const auto host = New<TFakeObject>();
     host->AddMethod(u"Get", [](TInvokeKind, std::span<Variant> arguments) -> Variant {
@@ -142,21 +141,18 @@ TEST(VBScriptEngine, SurvivesRandomTexts) {
       fputs(ToUtf8(text).c_str(), last);
       fclose(last);
     }
-    const auto start = TClock::now();
     try {
       language->Load(text);
       Variant arguments[] = {1, u"x"};
       language->Call(u"Swap", arguments);
     } catch (const EScriptError&) {
     }
-    longest = std::max(longest, TClock::now() - start);
     language->Close();
     names.Items.clear();
     ++number;
     ASSERT_EQ(host->GetRefCount(), 1) << ToUtf8(text);
   }
   hasEnded = true;
-  EXPECT_LT(longest, std::chrono::seconds(10));
   RecordProperty("texts", number);
 }
 

@@ -31,7 +31,7 @@ class TTestAction : public TWeakReferencedObject, public virtual ICustomAction {
     const String source = context.GetProperties()->GetAsString(u"Source");
     if (source == u"wait") {
       OnWait();
-      FEnd.Wait(10'000);
+      FEnd.Wait();
     }
     if (source == u"throw") throw std::runtime_error("no licence");
     return source != u"no";

@@ -130,7 +130,7 @@ class TLockProbe : public TRecords {
     if (!IsFree) return;
     FAttempts.push_back(
         std::async(std::launch::async, [this] { const TNameSpaceLock lock(*FVariables); }));
-    IsFree = FAttempts.back().wait_for(std::chrono::seconds(5)) == std::future_status::ready;
+    IsFree = FAttempts.back().wait_for(std::chrono::minutes(1)) == std::future_status::ready;
   }
 
   std::atomic<bool> IsFree = true;
@@ -316,10 +316,10 @@ TEST_F(IncludedProjects, CannotIncludeThemselves) {
 }
 
 TEST_F(IncludedProjects, EndWithTheRunAtAnyMoment) {
-  Write(u"C.kwp8", {}, u"action.delay; begin; delay = 60000; end; ");
+  Write(u"C.kwp8", {}, u"action.delay; begin; delay = 1000000; end; ");
   Write(u"B.kwp8", {}, Include(u"C.kwp8"));
   Write(u"A.kwp8", {u"Top"},
-        Include(u"B.kwp8", u"maxretryattempts = 1; retrypauseinterval = 60000; "));
+        Include(u"B.kwp8", u"maxretryattempts = 1; retrypauseinterval = 1000000; "));
   Open(u"A.kwp8");
   for (int delay = 0; delay < 40; delay += 3) {
     Runner->Run();
