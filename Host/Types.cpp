@@ -84,7 +84,7 @@ static const TNameMap<TNameMap<String>> Notes = {
      {{u"Item", u"Such as *.c or src/*.c, which finds MAIN.C too"},
       {u"Recurse", u"Finds files in all folders below, too"}}},
     {u"fileset.patternlist",
-     {{u"Name", u"PatternList, or ExcludePatternList for files to leave out"}}},
+     {{u"Name", u"PatternList, or ExcludePatternList for what to leave out: *.o, or all in obj/"}}},
     {u"projectparameter",
      {{u"OutOutVariableName",
        u"Gets the value back, if the name is that of a parameter of the target"}}},
