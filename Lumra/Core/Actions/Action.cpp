@@ -121,6 +121,8 @@ void TKWAction::AddChildObject(const Ref<ISerializable>& child) {
     auto monitors = GetOutputMonitors();
     monitors.push_back(monitor);
     SetOutputMonitors(monitors);
+  } else {
+    TActionNode::AddChildObject(child);
   }
 }
 

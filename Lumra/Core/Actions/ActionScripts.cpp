@@ -85,6 +85,7 @@ void TKWAction::AddChildScript(const Ref<IKWActionScript>& script) {
   const bool isExpected = known && known->GetName() == name;
   // It never runs, and who has misspelt the name needs to know.
   if (!isExpected) Complain(u"Unknown script : " + name);
+  if (isExpected && HasText(known)) Complain(u"Two scripts are named " + name);
   DeclareParams(*script);
   const std::lock_guard lock(FEditLock);
   if (isExpected) std::ranges::replace(FScripts, known, script);

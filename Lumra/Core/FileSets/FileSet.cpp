@@ -62,9 +62,13 @@ void TKWFileSetObject::AddChildObject(const Ref<ISerializable>& child) {
     if (!isIncluded && !SameText(name, ExcludeListName)) {
       Complain(u"A list of patterns is no PatternList or ExcludePatternList : " + name);
     }
+    CheckIsGivenOnce(isIncluded ? IncludeListName : ExcludeListName);
     (isIncluded ? FPatternList : FExcludePatternList) = patterns;
   } else if (const auto filters = Supports<IKWFileSetFilterList>(child)) {
+    CheckIsGivenOnce(u"fileset.filterlist");
     FFilterList = filters;
+  } else {
+    TProjectObject::AddChildObject(child);
   }
 }
 

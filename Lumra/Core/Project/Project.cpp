@@ -59,10 +59,11 @@ void TKWProject::AddChildObject(const Ref<ISerializable>& child) {
       FActionLists->AddChildObject(target);
     }
   } else if (const auto variables = Supports<IVariableNameSpace>(child)) {
+    if (FVariables->GetCount() > 0) Complain(u"These take the place of all variables above");
     FVariables->Clear();
     for (const auto& variable : variables->Variables()) FVariables->AddVariable(variable);
-  } else if (const auto variable = Supports<IVariable>(child)) {
-    FVariables->AddVariable(variable);
+  } else if (Supports<IVariable>(child)) {
+    FVariables->AddChildObject(child);
   } else if (const auto script = Supports<IKWProjectGlobalScript>(child)) {
     const String language = script->GetScriptLanguage();
     const std::lock_guard lock(FScriptsLock);
@@ -75,6 +76,8 @@ void TKWProject::AddChildObject(const Ref<ISerializable>& child) {
       Complain(u"The project has two global scripts in " + language);
     }
     FGlobalScripts.push_back(script);
+  } else {
+    TSerializableObject::AddChildObject(child);
   }
 }
 

@@ -35,8 +35,8 @@ template <class TCall> void ComplainOfFailure(StringView name, TCall set) {
   }
 }
 
-/// For readers: complains if the object that is being read has had the property or script before.
-/// The name must last as long as the file is read.
+/// Complains if the object that is being read has had the property before, or another child where
+/// there can be one. The name must last as long as the file is read.
 void CheckIsGivenOnce(StringView name);
 
 class TReadingMark;
@@ -59,7 +59,6 @@ class TProjectReading {
   friend class TReadingMark;
   friend void Complain(const String& text);
   friend void CheckIsGivenOnce(StringView name);
-  friend void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
 
   TProjectReading* const FOuter;
   TReadingMark* FObject = nullptr;
@@ -74,29 +73,18 @@ class [[nodiscard]] TReadingMark {
   TReadingMark(const TReadingMark&) = delete;
   ~TReadingMark();
 
-  /// The object has all that the file holds of it, and is told so. Complains of what did not stay.
+  /// The object has all that the file holds of it, and is told so.
   void Finish();
 
  private:
   friend void Complain(const String& text);
   friend void CheckIsGivenOnce(StringView name);
-  friend void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
-
-  struct TChild {
-    TWeakReference<ISerializable> Object;
-    StringView SerializeName;
-    int Line;
-  };
 
   const TObjectStateMark FState;
   ISerializable& FObject;
   TReadingMark* const FOuter;
   const int FLine;
   std::vector<StringView> FProperties;
-  std::vector<TChild> FChildren;
 };
-
-/// Gives an object that was read to its parent, and complains where that has no use for it.
-void AddReadObject(TSerializableObject& parent, Ref<TSerializableObject> child);
 
 }  // namespace Lumra

@@ -21,7 +21,8 @@ class TSerializableObject : public TWeakReferencedObject, public virtual ISerial
   virtual void CreateEx(const Ref<ISerializable>& parentObject, const String& originalClass);
 
   void GetChildren(const TSerializeChildProc&) override {}
-  void AddChildObject(const Ref<ISerializable>&) override {}
+  /// Complains. Who has children takes them, and hands all others on to this.
+  void AddChildObject(const Ref<ISerializable>& child) override;
   Ref<TSerializableObject> GetImplementation() override { return this; }
   Ref<ISerializable> GetRootObject() const override;
   void SetRootObject(const Ref<ISerializable>& root) override;

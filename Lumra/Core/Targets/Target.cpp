@@ -62,17 +62,23 @@ void TTarget::GetChildren(const TSerializeChildProc& proc) {
 void TTarget::AddChildObject(const Ref<ISerializable>& child) {
   if (const auto root = Supports<IRootAction>(child)) {
     if (!root->GetEnabled()) Complain(u"A target always runs, only what is in it can be disabled");
+    CheckIsGivenOnce(u"rootaction");
     SetRootAction(root);
   } else if (const auto action = Supports<IKWAction>(child)) {
     const TClassInfo& info = child->GetImplementation()->GetClassInfo();
-    if (&info != &ClassInfoOf<TKWAction>()) Complain(u"An action is not in the root action");
+    const bool isRoot = &info == &ClassInfoOf<TKWAction>();
+    isRoot ? CheckIsGivenOnce(info.Name) : Complain(u"An action is not in the root action");
     FOldRoot = action;
-  } else if (const auto parameter = Supports<ITargetParameter>(child)) {
-    FParameters->AddExistingParameter(parameter);
+  } else if (Supports<ITargetParameter>(child)) {
+    Supports<ISerializable>(FParameters)->AddChildObject(child);
   } else if (const auto parameters = Supports<ITargetParametersCollection>(child)) {
+    CheckIsGivenOnce(u"target.args");
     SetParameters(parameters);
   } else if (const auto dependencies = Supports<ITargetDependencies>(child)) {
+    CheckIsGivenOnce(u"target.dependencies");
     FDependencies = dependencies;
+  } else {
+    TSerializableObject::AddChildObject(child);
   }
 }
 

@@ -61,6 +61,7 @@ void TTargetCollection::AddChildObject(const Ref<ISerializable>& child) {
       former->SetListName(name);
       former->SetIsMain(false);
     } else {
+      if (former != FFirst.Data()) Complain(u"Two targets are named Default");
       RemoveActionList(*former);
     }
   }

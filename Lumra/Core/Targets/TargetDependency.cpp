@@ -11,6 +11,11 @@ void TTargetDependency::Describe(TDescription<TTargetDependency, TSerializableOb
   info.Published(u"ResetDependencyChain", &T::GetResetDependencyChain, &T::SetResetDependencyChain);
 }
 
+void TTargetDependency::AddChildObject(const Ref<ISerializable>& child) {
+  if (const auto value = Supports<ITargetParamValue>(child)) return FParams->Add(value);
+  TSerializableObject::AddChildObject(child);
+}
+
 void TTargetDependency::SetParams(const ITargetParamValueList& values) {
   const auto items = values.ToList();  // they may be its own
   FParams->Clear();
@@ -41,7 +46,8 @@ void TTargetDependencies::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetDependencies::AddChildObject(const Ref<ISerializable>& child) {
-  if (const auto dependency = Supports<ITargetDependency>(child)) Append(dependency);
+  if (const auto dependency = Supports<ITargetDependency>(child)) return Append(dependency);
+  TSerializableObject::AddChildObject(child);
 }
 
 Ref<ITargetDependency> TTargetDependencies::GetItem(int index) const {

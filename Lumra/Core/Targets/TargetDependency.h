@@ -16,7 +16,7 @@ class TTargetDependency : public TSerializableObject, public virtual ITargetDepe
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TTargetDependency>(); }
 
   void GetChildren(const TSerializeChildProc& proc) override { FParams->GetChildren(proc); }
-  void AddChildObject(const Ref<ISerializable>& child) override { FParams->AddChildObject(child); }
+  void AddChildObject(const Ref<ISerializable>& child) override;
 
   bool GetEnabled() const override { return FEnabled; }
   void SetEnabled(bool isEnabled) override { FEnabled = isEnabled; }

@@ -61,7 +61,8 @@ void TTargetParametersCollection::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetParametersCollection::AddChildObject(const Ref<ISerializable>& child) {
-  if (const auto parameter = Supports<ITargetParameter>(child)) AddExistingParameter(parameter);
+  if (Supports<ITargetParameter>(child)) return TVariableNamespace::AddChildObject(child);
+  TSerializableObject::AddChildObject(child);
 }
 
 Ref<ITargetParameter> TTargetParametersCollection::AddNewParameter(const String& name) {

@@ -20,7 +20,8 @@ void TTargetParamValueList::GetChildren(const TSerializeChildProc& proc) {
 }
 
 void TTargetParamValueList::AddChildObject(const Ref<ISerializable>& child) {
-  if (const auto value = Supports<ITargetParamValue>(child)) Add(value);
+  if (const auto value = Supports<ITargetParamValue>(child)) return Add(value);
+  TSerializableObject::AddChildObject(child);
 }
 
 Ref<ITargetParamValue> TTargetParamValueList::GetParameterValueItem(int index) const {

@@ -298,7 +298,7 @@ end)");
                                  u"Line 8: An action is not in the root action",
                                  u"Line 16, \"Deploy\": No place in action.test for : variable",
                                  u"Line 19, \"Deploy\": No place in action.test for : variables",
-                                 u"Line 11: Another one below takes its place : rootaction"}));
+                                 u"Line 28: Given twice : rootaction"}));
   ComplaintsProc() = nullptr;
 }
 

@@ -25,16 +25,8 @@ void TProjectParameterCollection::Describe(
   info.SerializeName = u"projectparametercollection";
 }
 
-void TProjectParameterCollection::GetChildren(const TSerializeChildProc& proc) {
-  for (const auto& parameter : FList) proc(parameter);
-}
-
-void TProjectParameterCollection::AddChildObject(const Ref<ISerializable>& child) {
-  if (const auto parameter = Supports<TProjectParameter>(child)) Add(parameter);
-}
-
 Ref<TProjectParameter> TProjectParameterCollection::FindOrAdd(const String& name) {
-  for (const auto& parameter : FList) {
+  for (const auto& parameter : FItems) {
     if (SameText(parameter->GetName(), name)) return parameter;
   }
   const auto parameter = New<TProjectParameter>();

@@ -162,6 +162,11 @@ static const TPropertyInfo* FindProperty(TSerializableObject& object, StringView
   return property && IsSettable(*property) ? property : nullptr;
 }
 
+/// Whether it stands for one of an unknown class. What that had is no news.
+static bool IsUnknown(const TSerializableObject& object) {
+  return &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
+}
+
 static constexpr StringView CustomPrefix = u"as.";
 
 static bool IsCustomName(StringView name) {
@@ -206,9 +211,7 @@ void TDSLParser::SetProperty(TSerializableObject& object, StringView name, Strin
   if (const auto property = FindProperty(object, name)) {
     return SetStoredText(object, *property, value);
   }
-  // What an unknown class had is no news.
-  const bool isSkipped = &object.GetClassInfo() == &ClassInfoOf<TSerializableObject>();
-  if (!isSkipped) ComplainOfUnknown(wholeName);
+  if (!IsUnknown(object)) ComplainOfUnknown(wholeName);
 }
 
 bool TDSLParser::ReadPropertyValue(String& value) {
@@ -367,12 +370,12 @@ bool TDSLParser::MatchChild(TSerializableObject& parent, const String& serialize
     TSerializationRegistry::ReportClassNotFound(serializeName);
     return MatchObject(*New<TSerializableObject>());  // and forget it
   }
-  auto child = NewSerializable(*info, &parent, serializeName);
+  const auto child = NewSerializable(*info, &parent, serializeName);
   if (!child) throw Exception(u"Invalid Implememtation Class : " + info->Name);
   child->SetRootObject(FProject);
   if (!MatchObject(*child)) return false;
   TProjectReading::SetLine(line);
-  AddReadObject(parent, std::move(child));
+  if (!IsUnknown(parent)) parent.AddChildObject(child);
   return true;
 }
 

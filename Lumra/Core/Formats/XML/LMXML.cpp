@@ -127,9 +127,9 @@ static void ReadContent(TSerializableObject& object, TXMLNode element,
     } else if (child.GetName() == u"CustomProperty") {
       ReadCustomProperty(object, child);
     } else if (child.GetName() == u"Object") {
-      auto read = NewObject(child, &object, root);
+      const auto read = NewObject(child, &object, root);
       TProjectReading::SetLine(child.GetLine());
-      if (read) AddReadObject(object, std::move(read));
+      if (read) object.AddChildObject(read);
     } else if (child.IsElement()) {
       ComplainOfUnknown(child.GetName());
     }

@@ -80,9 +80,9 @@ static void ReadMember(TSerializableObject& object, TXMLNode element,
     CheckIsGivenOnce(element.GetName());
     SetStoredText(object, *property, value());
   } else if (const TClassInfo* const info = TSerializationRegistry::FindClassToRead(name)) {
-    auto child = NewObject(*info, element, &object, root);
+    const auto child = NewObject(*info, element, &object, root);
     TProjectReading::SetLine(element.GetLine());
-    if (child) AddReadObject(object, std::move(child));
+    if (child) object.AddChildObject(child);
   } else if (name.find(u'.') != name.npos) {
     TSerializationRegistry::ReportClassNotFound(name);
   } else {

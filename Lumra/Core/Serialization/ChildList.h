@@ -11,7 +11,8 @@ template <class I> class TChildList : public TSerializableObject {
     for (const auto& item : FItems) proc(Supports<ISerializable>(item));
   }
   void AddChildObject(const Ref<ISerializable>& child) override {
-    if (const auto item = Supports<I>(child)) FItems.push_back(item);
+    if (const auto item = Supports<I>(child)) return FItems.push_back(item);
+    TSerializableObject::AddChildObject(child);
   }
 
  protected:
