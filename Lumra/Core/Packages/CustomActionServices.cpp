@@ -271,7 +271,7 @@ bool TKWCustomActionServices::RegisterAction(const TLoadedPackage& package,
                                              const Ref<TKWUserActionDef>& definition) const {
   const TKWUserActionDef& action = *definition;
   const String& fileName = package.Definition->FileName;
-  const TClassInfo* const actionClass = CustomActionTypes().GetActionClass(action.ActionImplType);
+  const TClassInfo* const actionClass = GetActionClass(action.ActionImplType);
   TMessages unread = action.Unread;
   for (const String& script : action.GetUnknownScripts()) {
     unread.push_back(u"Unknown script : " + script);

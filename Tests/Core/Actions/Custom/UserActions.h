@@ -22,13 +22,12 @@ class TUserActions : public TRunHost {
     LoadPackage(*package, TXMLDocument::FromText(xml));
     for (const auto& action : package->Actions) {
       CustomActionTypes().Add({action, package});
-      ActionService().RegisterCustomAction(
-          {.ActionClass = CustomActionTypes().GetActionClass(action->ActionImplType),
-           .Name = action->Name,
-           .Category = action->Category,
-           .Package = package->FileName,
-           .ActionTypeID = action->ActionID},
-          action->SerializeAs);
+      ActionService().RegisterCustomAction({.ActionClass = GetActionClass(action->ActionImplType),
+                                            .Name = action->Name,
+                                            .Category = action->Category,
+                                            .Package = package->FileName,
+                                            .ActionTypeID = action->ActionID},
+                                           action->SerializeAs);
     }
     return package;
   }
