@@ -60,6 +60,10 @@ void TEnvBlock::AddOrSet(StringView name, StringView value) {
   if (!isNameValid || name.find(u'\0') != name.npos || value.find(u'\0') != value.npos) {
     throw EArgumentException(u"'" + String(name) + u"' cannot be an environment variable");
   }
+  constexpr size_t Longest = 128 * 1024;  // with the name, "=" and a zero. Else no program starts
+  if (ToSystem(name).size() + ToSystem(value).size() + 2 > Longest) {
+    throw EArgumentException(u"'" + String(name) + u"' would have more than 128 KB");
+  }
   const auto variable = Find(name);
   if (variable == FVariables.end()) {
     FVariables.push_back({String(name), String(value)});

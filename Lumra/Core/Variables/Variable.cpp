@@ -470,9 +470,9 @@ void TCustomVariable::Store(Variant& converted) {
   if (!IsInEnvironment()) return;
   const String error = UpdateEnvironment(FData.Value);
   if (error.empty()) return;
-  throw Exception(u"Unable to set environment variable " + FData.Name + u"\r\n" + error +
-                  u"\r\nNOTE : This may indicate that the value is too large to fit in an "
-                  u"eviroment variable (the windows error message is uninformative!");
+  throw EVariableException(u"Unable to set environment variable " + FData.Name + u"\r\n" + error +
+                           u"\r\nNOTE : This may indicate that the value is too large to fit in an "
+                           u"eviroment variable (the windows error message is uninformative!");
 }
 
 /// Gives the reason when the environment refuses the value.
