@@ -12,8 +12,9 @@ namespace Lumra {
 String PathBesideLibraries(StringView name) {
   Dl_info self;
   dladdr(reinterpret_cast<void*>(&PathBesideLibraries), &self);
-  return FromSystem(
-      std::filesystem::absolute(self.dli_fname).replace_filename(ToUtf8(name)).native());
+  // An installed program finds them in "bin/../lib".
+  const auto library = std::filesystem::absolute(self.dli_fname).lexically_normal();
+  return FromSystem((library.parent_path() / ToUtf8(name)).native());
 }
 
 void* LoadModule(StringView path) {
