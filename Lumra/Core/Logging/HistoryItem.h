@@ -41,10 +41,10 @@ class TKWBuildHistoryItem : public TWeakReferencedObject, public virtual IKWBuil
                         StringView projectFileName) const override;
 
  private:
-  /// The runs of the action that is the part, or else what stands right above it.
-  std::vector<int64_t> FindTops(const TLogPart& part, bool isText) const;
-  /// A column of the rows that runs of an action or target have.
-  std::vector<int64_t> FindRows(std::string_view column, int logType, StringView actionID) const;
+  /// The rows of the target or action that is the part, or that of the build.
+  std::vector<int64_t> FindRuns(const TLogPart& part) const;
+  /// The outermost rows of an action, or else what stands right above the part.
+  std::set<int64_t> FindTops(const TLogPart& part, bool isText) const;
   /// The rows that have failed, or have failures in them, without an answer so far.
   std::set<int64_t> FindFailures() const;
   /// Those rows of the build for which a condition holds. It has the values ?3, ?4, …
