@@ -153,6 +153,11 @@ TEST_F(Programs, MayBeScriptsOfAShell) {
            {u"a; echo \"b\""});
   EXPECT_TRUE(HasSucceeded());
   EXPECT_EQ(GetOutput(), u"a; echo \"b\"\nTest.kwp8");
+  // Else an archive would be called "hello-%Build%", and nobody be told.
+  EXPECT_THAT(
+      RunShell({u"echo %KWPROJECTFILE% %s%"}, {u""}),
+      Contains(
+          u"W Script : %KWPROJECTFILE% stays as it is. Write it into as.arguments, and $1 here"));
   EXPECT_THAT(RunShell({u"false", u"echo on"}, {u""}), Contains(u"E The exit code is 1"));
   EXPECT_EQ(GetOutput(), u"");
 }
