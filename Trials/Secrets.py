@@ -8,8 +8,9 @@ are, scripts in all languages, and a package.
     Trials/Secrets.py --seed 42 --keep    that one again, and its folder stays
 
 Each secret stands in an environment variable, and a project takes it from there by one of the ways that
-make it a secret, or has it as the value of a password. From then on nothing may tell six letters of it, in
-whatever spelling."""
+make it a secret, or has it as the value of a password. From then on nothing may tell it, a line of it or the
+password that it has in JSON or an address: as it is, as Base64 or hexadecimal digits, or as addresses, JSON, XML
+and shells spell it."""
 
 import base64
 import functools
@@ -25,10 +26,9 @@ import subprocess
 import tempfile
 import time
 import urllib.parse
+import xml.sax.saxutils
 
 from Projects import WAIT, node, run_trial, script
-
-TOLD = 6  # letters in a row that tell too much
 
 PACKAGE = """<kwactionpackage name="Secrets" kwversion="80">
 <action name="Keep" id="{5E000000-0000-0000-0000-000000000001}" serialize-as="secrets.keep"
@@ -73,7 +73,7 @@ if len(Context.Properties.Key) % 2: Context.AddError('Key', 'No ' + Context.Prop
 </options></kwactionpackage>"""
 
 
-# In whole lines, as Base64 and as bytes, in pieces, and in lines that are too short for it.
+# In whole lines, as Base64 and as bytes, and in pieces.
 PROGRAM = r"""
 printf "%s\n" "$1$2" | tee /dev/stderr
 printf %s "$2" | base64 -w0
@@ -82,7 +82,6 @@ printf %s "$2" | od -An -tx1 | tr -d " \n"
 echo
 printf %s "$2" | head -c 4; sleep 0.01; printf %s "$2" | tail -c +5
 echo
-printf %s "$2" | grep -xE "[A-Za-z0-9]{16,}" | fold -w $(( ${#2} / 2 + 1 ))
 exit 1
 """
 
@@ -155,9 +154,7 @@ Action.Echo('js ' + V)
 console.log(V)
 throw new Error(V)
 throw V
-Action.Echo(V.toUpperCase())
 Action.Echo(encodeURIComponent('u:' + V))
-Action.Echo(escape(V))
 Action.Echo(`<a b="${V.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/"/g, '&quot;')}"/>`)
 Action.Echo(JSON.stringify(JSON.stringify([V])))
 Action.Echo(JSON.parse('{' + V))
@@ -189,7 +186,6 @@ CreateObject('MSXML2.DOMDocument').loadXML('<a>' + V)
 CreateObject('Scripting.FileSystemObject').OpenTextFile('/none/' + V)""",
     "VBScript": """
 Action.Echo V
-Action.Echo LCase(V)
 Err.Raise 5, V, V
 X = CInt(V)
 X = CDate(V)
@@ -316,14 +312,11 @@ class Project:
     def __init__(self, seed, types):
         self.random = random.Random(seed)
         self.types, self.common, self.monitor = types
-        # Without vowels, no part of a secret is by chance a part of some word. With a digit, its
-        # beginning cannot pass for one.
-        letters = re.sub("[AEIOUaeiou]", "", string.ascii_letters) + string.digits
+        letters = string.ascii_letters + string.digits
         odd = letters + "!#$%&/+=-_.:;,<>()[]{}\"'\\ ~^|@*?üÄéЖ"
-        self.secrets = ["".join(self.random.choice(letters) for _ in range(3)) +
-                        self.random.choice(string.digits) +
+        self.secrets = [self.random.choice(letters) +
                         "".join(self.random.choice(self.random.choice([letters, odd]))
-                                for _ in range(self.random.randint(8, 30))) +
+                                for _ in range(self.random.randint(10, 40))) +
                         self.random.choice(letters) for _ in range(5)]
         # What holds them, such as an address.
         self.values = [self.random.choice(FORMS)(secret) for secret in self.secrets]
@@ -333,8 +326,8 @@ class Project:
     def get_text(self):
         i = self.random.randrange(len(self.secrets))
         return self.random.choice([
-            f"%Copy{i}%", f"user:%Copy{i}%@host", f"%Copy{i}.ToUpper()%", f"%Copy{i}.SubString(1,9)%",
-            f"%Hidden{i}%", f"$(Copy{i}) 5%", f"%Copy{i}% %Nope%", f"%Plain{i % 3}%", f"%Macro%",
+            f"%Copy{i}%", f"user:%Copy{i}%@host", f"%Copy{i}.Trim()%", f"%Hidden{i}%",
+            f"$(Copy{i}) 5%", f"%Copy{i}% %Nope%", f"%Plain{i % 3}%", f"%Macro%",
             "%Set.Password%", "%Given%", f"%Kept% %Copy{i}%"])
 
     def get_script(self, place):
@@ -427,42 +420,33 @@ class Project:
 
 # The search.
 
-def get_texts(data):
-    """What the bytes say, and what people and programs may read in them."""
-    for encoding in "utf-8", "utf-16-le":
-        text = data.decode(encoding, "replace")
-        yield text
-        if len(data) > 5_000_000:  # all others take minutes
-            continue
-        yield urllib.parse.unquote(text)
-        yield html.unescape(text)
-        yield re.sub(r"\\u([0-9a-fA-F]{4})", lambda found: chr(int(found[1], 16)), text)
-        yield re.sub(r"[\s\"'\\]", "", text)
+def encode_behind(count, data):
+    """The letters of Base64 in which nothing else has a part."""
+    encoded = base64.b64encode(bytes(count) + data).decode()
+    return encoded[count + 1 if count else 0:(count + len(data)) * 8 // 6]
 
 
-def get_decoded(data):
-    """What is encoded in the bytes."""
-    if len(data) > 5_000_000:
-        return
-    for word in re.findall(rb"[A-Za-z0-9+/_-]{12,}", data):
-        word = word.replace(b"-", b"+").replace(b"_", b"/")
-        for start in range(4):
-            part = word[start:]
-            yield base64.b64decode(part[:len(part) // 4 * 4]).decode("utf-8", "replace")
-    for digits in re.findall(rb"(?:[0-9a-fA-F]{2} ?){12,}", data):
-        yield bytes.fromhex(digits.decode()).decode("utf-8", "replace")
+def spell(secret):
+    """As programs write it."""
+    data = secret.encode()
+    yield secret
+    yield from (urllib.parse.quote(secret), urllib.parse.quote(secret, safe=""), urllib.parse.quote_plus(secret))
+    yield from (json.dumps(secret)[1:-1], json.dumps(secret, ensure_ascii=False)[1:-1])
+    yield from (html.escape(secret), html.escape(secret, quote=False), xml.sax.saxutils.quoteattr(secret)[1:-1])
+    yield from (secret.replace("'", "'\"'\"'"), secret.replace("'", "'\\''"))
+    yield from (data.hex(), data.hex().upper())
+    for count in range(3):
+        yield encode_behind(count, data)
+        yield encode_behind(count, data).translate(str.maketrans("+/", "-_"))
 
 
 def find_secrets(secrets, data):
-    """The secrets that the bytes tell, each with the text around it."""
-    told = re.compile(r"(?=((?:\w\W*?){%d}))" % TOLD)
-    # A secret in upper case that a program has then encoded is beyond the search.
-    for read, change in (get_texts, str.lower), (get_decoded, str):
-        parts = {change(part): secret for secret in secrets for part in told.findall(secret)}
-        pattern = re.compile("|".join(re.escape(part) for part in parts))
-        for text in map(change, read(data)):
-            if found := pattern.search(text):
-                yield parts[found[0]], text[max(0, found.start() - 80):found.end() + 40]
+    """The secrets that the bytes tell, each with what is around it."""
+    spellings = {spelling.encode(encoding): secret for secret in secrets for spelling in spell(secret)
+                 for encoding in ("utf-8", "utf-16-le")}
+    for spelling, secret in spellings.items():
+        if (place := data.find(spelling)) >= 0:
+            yield secret, data[max(0, place - 80):place + len(spelling) + 40]
 
 
 def read_all(folder):
@@ -472,7 +456,7 @@ def read_all(folder):
         yield file, file.read_bytes()
         if file.suffix == ".kwl8":
             dump = "\n".join(sqlite3.connect(f"file:{file}?immutable=1", uri=True).iterdump())
-            yield file, dump.encode("utf-8", "replace")
+            yield file, dump.replace("''", "'").encode("utf-8", "replace")
         elif file.suffix == ".kwz8":
             yield file, subprocess.run(["unzip", "-p", file], capture_output=True, check=False).stdout
 
@@ -538,8 +522,9 @@ def run(host, seed, folder):
     faults = []
     for known in {f"SECRET{i}": value for i, value in enumerate(project.values)}, {}:
         faults += run_builds(host, project, folder, known)
+    told = {*project.secrets, *(line for value in project.values for line in (value, *value.splitlines()))}
     for place, data in read_all(folder):
-        for secret, text in find_secrets(project.secrets, data):
+        for secret, text in find_secrets(told, data):
             faults.append(f"{place.relative_to(folder)} tells {secret!r}: {text!r}")
             break
     return faults

@@ -82,22 +82,20 @@ TActionLog::TStatusScript& TActionLog::GetStatusScript() {
 }
 
 void TActionLog::Keep(String text, TStatusTag tag, bool isFailure) {
-  if (const auto former = KeepText(text, isFailure)) {
-    KeepLineHiddenFor(FAction.GetVariableNameSpace(), FAction.GetLogToVariable(), *former == 0,
-                      text);
+  if (KeepText(text, isFailure)) {
+    KeepLineHiddenFor(FAction.GetVariableNameSpace(), FAction.GetLogToVariable(), text);
   }
   if (!FAction.GetSuppressStatusMessages()) Post(std::move(text), tag);
 }
 
-/// Gives the length of what was kept before. A failure is no part of a password: others fail with
-/// the same words, which would be hidden there.
-std::optional<size_t> TActionLog::KeepText(const String& text, bool isFailure) {
-  if (isFailure && FAction.IsPasswordVariable(FAction.GetLogToVariable())) return std::nullopt;
+/// Tells whether it does. A failure is no part of a password: others fail with the same words,
+/// which would be hidden there.
+bool TActionLog::KeepText(const String& text, bool isFailure) {
+  if (isFailure && FAction.IsPasswordVariable(FAction.GetLogToVariable())) return false;
   const std::lock_guard lock(FLock);
-  if (!FDetails || !FDetails->Text) return std::nullopt;
-  const size_t former = FDetails->Text->size();
+  if (!FDetails || !FDetails->Text) return false;
   FDetails->Text->append(text).append(LineBreak);
-  return former;
+  return true;
 }
 
 /// The open group has the most severe tag seen in it.

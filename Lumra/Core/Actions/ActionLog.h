@@ -60,7 +60,7 @@ class TActionLog {
   bool IsWanted(String& text, TStatusTag& tag);
   TStatusScript& GetStatusScript();
   void Keep(String text, TStatusTag tag, bool isFailure);
-  std::optional<size_t> KeepText(const String& text, bool isFailure);
+  bool KeepText(const String& text, bool isFailure);
   void Post(String text, TStatusTag tag);
 
   /// What few actions have: errors, a text that is kept, groups.

@@ -144,7 +144,7 @@ void TKWActionOutputMonitor::KeepMatches(const IKWAction& action,
   const TMonitorBehaviour behaviour = FBehaviour;
   if (behaviour >= mbFirstMatchToVariable && behaviour <= mbAllMatchesToVariable) {
     for (const String& text : texts) {
-      KeepLineHiddenFor(action.GetVariableNameSpace(), GetVariableName(), true, text);
+      KeepLineHiddenFor(action.GetVariableNameSpace(), GetVariableName(), text);
     }
   }
   const std::lock_guard lock(FLock);

@@ -6,22 +6,24 @@
 
 namespace Lumra {
 
-/// What all spellings of a text have in common: its letters without case, marks, blanks, quotes,
-/// escapes, and the signs in which the alphabets of Base64 differ.
-struct TBareText {
-  explicit TBareText(StringView text);
+/// What a text says to those who know one kind of escape.
+struct TReading {
+  /// Where a letter stands in the text, or the end of that.
+  size_t GetPlace(size_t letter) const;
 
-  struct TPlace {
-    size_t Start, End;
-  };
   String Letters;
-  std::vector<TPlace> Places;  // of the spelling of each letter
-
- private:
-  void Add(char16_t letter, TPlace place);
+  struct TRun {
+    size_t Letter, Place;
+  };
+  std::vector<TRun> Runs;  // of letters as they are in the text, each up to the end of an escape
 };
 
-/// What stands in an address or in quotes, without its escapes.
-String Unescape(StringView text);
+/// As readers of addresses ("%"), of JSON and shells ("\"), and of XML ("&") understand a text, if
+/// it has their escapes.
+std::vector<TReading> ReadEachWay(StringView text);
+
+/// A text as it is and in the spellings without such escapes: Base64 behind whatever may stand
+/// before it, hexadecimal digits, single quotes in a shell, blanks in a form.
+std::vector<String> SpellEachWay(const String& text);
 
 }  // namespace Lumra

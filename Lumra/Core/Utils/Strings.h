@@ -52,9 +52,8 @@ std::vector<StringView> SplitStr(StringView text);
 /// The lines are part of the text, so it must outlive them.
 template <std::same_as<String> T> std::vector<StringView> SplitStr(T&& text) = delete;
 
-/// Whether a text has codes by which programs colour their output or name the window of a terminal,
-/// or its bells.
-bool HasTerminalCodes(StringView text);
+/// Without the codes by which programs colour their output or name the window of a terminal, and
+/// without its bells.
 String WithoutTerminalCodes(StringView text);
 
 String BooleanToString(bool value);

@@ -165,11 +165,7 @@ Variant TExpressionEngine::ExpandValueOf(IVariable& variable, const String& text
   Variant expanded;
   String errors;
   if (TryExpand(text, origin, context, expanded, errors)) {
-    if (variable.GetIsPassword()) {
-      KeepHidden(expanded.AsText());
-    } else if (expanded.GetType() == varOleStr) {
-      KeepHiddenIfMadeOf(text, expanded.AsText());  // a copy of a password that has a "%" or two
-    }
+    if (variable.GetIsPassword()) KeepHidden(expanded.AsText());
     return expanded;
   }
   if (origin == TTextOrigin::Data) return text;

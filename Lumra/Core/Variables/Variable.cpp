@@ -574,14 +574,8 @@ Variant TCustomVariable::Convert(Variant value) const {
   }
 }
 
-void KeepLineHiddenFor(const Ref<IVariableNameSpace>& nameSpace, StringView name, bool isFirst,
-                       StringView line) {
-  if (!nameSpace || nameSpace->GetVariableType(name) != btPassword) return;
-  if (isFirst) {
-    KeepHidden(line);  // there may be no other
-  } else {
-    KeepLineHidden(line);
-  }
+void KeepLineHiddenFor(const Ref<IVariableNameSpace>& nameSpace, StringView name, StringView line) {
+  if (nameSpace && nameSpace->GetVariableType(name) == btPassword) KeepHidden(line);
 }
 
 void TVariable::Describe(TDescription<TVariable, TCustomVariable>& info) {

@@ -188,9 +188,6 @@ TEST_F(Expander, KeepsPasswordsOutOfMessages) {
   Define(u"Source", u"t0ken");
   Define(u"Token", u"%Source%", btPassword);
   EXPECT_EQ(HidePasswords(Expand(u"%Token%")), u"*****");
-  KeepHidden(u"x7Kq%N%Vw2m");
-  Define(u"Copy", u"x7Kq%N%Vw2m");
-  EXPECT_EQ(HidePasswords(Expand(u"%Copy%")), u"*****");
   Define(u"PWD", u"s3c%ret", btPassword);
   EXPECT_EQ(MessageOf([&] { Expand(u"%PWD%"); }),
             u"EInvalidExpressionException: [Expression Error]: The value of variable \"PWD\" could "

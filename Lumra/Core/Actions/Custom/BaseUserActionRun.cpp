@@ -260,7 +260,7 @@ class TKWBaseUserAction::TProgramRun : public TWeakReferencedObject, public virt
                         u". Let the program write it to a file.");
     }
     if (FIsForPassword) {
-      KeepLineHiddenFor(FAction.GetVariableNameSpace(), FVariable, FOutput.empty(), line);
+      KeepLineHiddenFor(FAction.GetVariableNameSpace(), FVariable, line);
     }
     // Else a long text is copied whenever it grows. Reserves take no memory before they are used.
     if (constexpr size_t Long = 1 << 20; FOutput.size() > Long) FOutput.reserve(100 * Long);

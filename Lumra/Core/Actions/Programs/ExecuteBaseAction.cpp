@@ -69,7 +69,7 @@ String TKWExecuteAbstractAction::GetParametersStrToLog(const TCommandLine& comma
 void TKWExecuteAbstractAction::OnStdOutData(IProcess&, const String& text) { LogInfo(text); }
 void TKWExecuteAbstractAction::OnStdErrData(IProcess&, const String& text) {
   // It may show the password that the log is for, though as an error it is no part of that.
-  KeepLineHiddenFor(GetVariableNameSpace(), GetLogToVariable(), true, text);
+  KeepLineHiddenFor(GetVariableNameSpace(), GetLogToVariable(), text);
   LogError(text);
 }
 

@@ -50,7 +50,7 @@ static void SetKeptText(IPropertySet& set, const String& name, const String& kep
 String TKWPropertySetSaveAction::GetTextForOthers(IPropertySet& set, const String& name) {
   const String text = GetKeptText(set, name);
   // What begins like the mark would be taken for one.
-  if (!HoldsPassword(text) && !TCryptoUtils::HasMark(text)) return text;
+  if (!ShowsPassword(text) && !TCryptoUtils::HasMark(text)) return text;
   LogWarning(u"Property " + name + u" shows a secret and is encrypted: only a load can read it");
   return TCryptoUtils::EncryptWithMark(Cipher, text);
 }

@@ -67,7 +67,6 @@ class TSetVariableAction : public TWriteVariableAction {
   bool CopyDate();
   String GetSource();
   TChange Modify(const String& text) const;
-  TChange ApplyModifier(const String& text) const;
   TChange ChangeExisting();
   /// Of the type that the variable is forced to.
   Variant ToValue(const String& text) const;
