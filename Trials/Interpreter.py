@@ -50,6 +50,7 @@ class Interpreter(Actions):
             raise Untried
         try:
             self.run_with_dependencies(start, [], self.variables, top)
+            top.answer_errors()
         except (Failure, RunStopped) as departure:
             names = ", ".join(departure.name.split(SEPARATOR))
             end, status = f"Run failed: {names}" if names else "Run failed", 1
@@ -116,6 +117,7 @@ class Interpreter(Actions):
         finally:
             self.running.pop()
             self.loops = loops
+        step.answer_errors()
         return scope
 
     def run_alone(self, actions, scope, step):
@@ -243,6 +245,7 @@ class Interpreter(Actions):
             step.status = "Error"
         action.has_failed = step.status.startswith("Error")
         if step.status != "Error":
+            step.answer_errors()
             return flags["ActionResult"]
         if isinstance(departure, Failure) and departure.is_fatal:
             raise FatalError(action.name)
@@ -340,10 +343,13 @@ class Interpreter(Actions):
             return can_retry
 
         if isinstance(departure, Failure) and must_retry():
+            parent.answer_errors()
             return None, True
         if "catch" in members:
             if isinstance(departure, Failure):
                 departure = self.run_part(members["catch"], scope, parent, departure.name)
+                if not self.is_failure(departure):
+                    step.answer_errors()
             elif departure is None:
                 self.add_step(members["catch"], parent, "Skipped")
         if "finally" in members:
@@ -354,18 +360,21 @@ class Interpreter(Actions):
                 raise
             has_stopped = isinstance(departure, RunStopped) and not departure.result
             if isinstance(last, Failure) and not has_stopped and must_retry():
+                parent.answer_errors()
                 return None, True
             departure = self.combine(departure, last)
         self.add_step(members["end"], parent)
         return departure, False
 
     @staticmethod
-    def combine(earlier, later):
+    def is_failure(departure):
+        return isinstance(departure, Failure) or isinstance(departure, RunStopped) and not departure.result
+
+    def combine(self, earlier, later):
         """What leaves a block after its Finally, which may have been left in a way of its own."""
         if isinstance(later, (TargetLeft, LoopLeft)) and isinstance(earlier, RunStopped):
             return earlier
-        failures = [way for way in (earlier, later)
-                    if isinstance(way, Failure) or isinstance(way, RunStopped) and not way.result]
+        failures = [way for way in (earlier, later) if self.is_failure(way)]
         if later not in failures:
             return earlier if earlier in failures else later or earlier
         names = SEPARATOR.join(filter(None, [failure.name for failure in failures]))

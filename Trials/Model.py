@@ -208,6 +208,7 @@ class Step:
     def __init__(self, name, status="Completed"):
         self.name = name
         self.status = status
+        self.is_answered = False
         self.texts = []
         self.steps = []
 
@@ -216,8 +217,15 @@ class Step:
         for step in self.steps:
             yield from step.walk()
 
+    def answer_errors(self):
+        """Of the steps in it: they count no more."""
+        for step in self.steps:
+            step.is_answered = True
+            step.answer_errors()
+
     def get_lines(self, indent=""):
-        yield indent + " ".join([self.name, self.status, *self.texts])
+        answer = ["answered"] if self.is_answered and self.status == "Error" else []
+        yield indent + " ".join([self.name, self.status, *answer, *self.texts])
         lines = (line for step in self.steps for line in step.get_lines(indent + "  "))
         # Which branch does what is open where all take their work from the same queue.
         yield from sorted(lines) if self.name == TEAM else lines

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Runs random projects beside an interpreter, which tells what must come: the steps in their order, each with
-its status and what it says of variables, the end of the run and its exit status.
+its status, whether its error counts, and what it says of variables, the end of the run and its exit status.
 
     Trials/Runs.py                     some projects, always the same
     Trials/Runs.py --seconds 3600      new ones, for an hour
@@ -30,6 +30,7 @@ def read_steps(element):
         step = Step(element.get("name"), "")
     else:
         step = Step(element.get("name").split("  [")[0], element.get("statusText"))
+        step.is_answered = element.get("quiet") == "1"
     for child in element:
         if child.tag in ("action", "actionlist"):
             step.steps.append(read_steps(child))

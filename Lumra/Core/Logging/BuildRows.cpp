@@ -49,15 +49,13 @@ String GetMessageText(TDatabase& database, int64_t logID) {
 String GetLastActionErrorText(TDatabase& database, int64_t logID) {
   // Who calls a target or runs actions at the same time knows no reason of its own: that is below,
   // where nothing has answered it.
-  const auto actions = database.GetNumbers(R"(WITH RECURSIVE Found(LogID, Status, IsAnswered) AS (
-      SELECT LogID, 6, 0 FROM "$" WHERE LogID = ?
-      UNION SELECT "$".LogID, "$".Status, )" + std::string(IsAnswered) +
-                                               R"(
-      FROM Found JOIN "$" ON "$".ParentID = Found.LogID WHERE NOT Found.IsAnswered)
-      SELECT LogID FROM Found WHERE Status = 6 ORDER BY LogID LIMIT 20)",
-                                           {logID});
+  const std::string reasons = R"(WITH RECURSIVE Found(LogID, Status) AS (
+      SELECT LogID, 6 FROM "$" WHERE LogID = ?
+      UNION SELECT "$".LogID, "$".Status FROM Found JOIN "$" ON "$".ParentID = Found.LogID
+      WHERE NOT )" + std::string(IsAnswered) +
+                              ") SELECT LogID FROM Found WHERE Status = 6 ORDER BY LogID LIMIT 20";
   String text;
-  for (const int64_t action : actions) {
+  for (const int64_t action : database.GetNumbers(reasons, {logID})) {
     auto row = database.Query(R"(SELECT ItemName, ActionName FROM "$" WHERE LogID = ?)", {action});
     if (!row.Next()) continue;
     if (!text.empty()) text += LineBreak;

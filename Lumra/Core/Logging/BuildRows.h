@@ -10,10 +10,9 @@ namespace Lumra {
 /// What a row stands for.
 enum TLogType { ltBuild = 1, ltActionList, ltAction };
 
-/// Whether what has failed in a row counts no more, as a Catch or another attempt has answered it.
-/// Its result then is 2 in place of 1. An action that ignores its own failure says so by its
-/// status.
-constexpr std::string_view IsAnswered = R"(("$".Result IS 2 OR "$".Status IS 7))";
+/// Whether what has failed in a row counts no more, as a Catch, another attempt or a good end has
+/// answered it. Its result then is 2 in place of 1, and none in place of 0.
+constexpr std::string_view IsAnswered = R"(coalesce("$".Result, 2) = 2)";
 
 /// The last row that belongs to the build: it lies before that of the next one.
 int64_t FindLastRow(TDatabase& database, int64_t buildRow);

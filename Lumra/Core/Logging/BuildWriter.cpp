@@ -228,7 +228,7 @@ void TBuildWriter::AnswerFailures(int64_t parentID) {
 }
 
 void TBuildWriter::SetAnswered(int64_t logID) {
-  Change(R"(UPDATE "$" SET Result = 2 WHERE LogID = ? AND Result)", logID);
+  Change(R"(UPDATE "$" SET Result = CASE WHEN Result THEN 2 END WHERE LogID = ?)", logID);
 }
 
 void TBuildWriter::LogMessage(const TCoreActionStatusMessage& message) {

@@ -35,9 +35,9 @@ struct TRow {
   String ItemName, ActionName, ActionType, ActionID, OriginalActionID;
   int Instance;
   TKWActionStatus Status;
-  bool Result, Hidden, HasChildErrors, IsAnswered;
-  /// What has failed here is answered above.
-  bool IsQuiet = false;
+  bool Result, Hidden, HasChildErrors;
+  /// What has failed here counts no more.
+  bool IsQuiet;
 };
 
 struct TRowMessage {
@@ -128,7 +128,7 @@ class TLogWriter {
     do {
       rows = ReadRows(condition, logID, done);
       for (TRow& row : rows) {
-        row.IsQuiet = areQuiet;
+        row.IsQuiet = row.IsQuiet || areQuiet;
         WriteRow(row, indent + 2);
       }
       if (!rows.empty()) done = rows.back().LogID;
@@ -148,7 +148,7 @@ class TLogWriter {
     if (isShown && row.IsAction && FOptions.Contains(eoIncludeActionOutput)) {
       WriteMessages(row.LogID, indent);
     }
-    if (FIncludeChildren) WriteRowsBelow(row.LogID, row.IsQuiet || row.IsAnswered, indent);
+    if (FIncludeChildren) WriteRowsBelow(row.LogID, row.IsQuiet, indent);
     if (isShown) WriteEnd(row, indent);
   }
 
@@ -176,7 +176,7 @@ class TLogWriter {
            .Result = rows.GetInteger(11) != 0,
            .Hidden = rows.GetInteger(12) != 0,
            .HasChildErrors = rows.GetInteger(13) != 0 || FFailures.contains(rows.GetInteger(0)),
-           .IsAnswered = rows.GetInteger(14) != 0});
+           .IsQuiet = rows.GetInteger(14) != 0});
     }
     return found;
   }
