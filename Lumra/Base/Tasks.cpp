@@ -82,9 +82,9 @@ TThread StartTask(StringView name, std::function<void()> body, TOnTaskTerminated
       error = std::current_exception();
     }
     body = nullptr;  // who hears of the end may rely on the end of its references too
-    loop->Add([=, loop = loop.get()] {
+    loop->Add([=, loop = loop.get()]() mutable {
       --loop->RunningTasks;
-      onTerminated(error);
+      onTerminated(std::move(error));
     });
   };
   TThread thread(name, run, TThread::LargeStack);
@@ -94,7 +94,7 @@ TThread StartTask(StringView name, std::function<void()> body, TOnTaskTerminated
 
 TTaskEventMonitor::TTaskEventMonitor(TTaskChannel onMessage, TOnTaskTerminated onTerminated)
     : FChannel([=, events = FEvents](TTaskMessage message) {
-        events->Add([=] { onMessage(message); });
+        events->Add([=, message = std::move(message)] { onMessage(message); });
       }),
       FOnTerminated([=, events = FEvents](std::exception_ptr error) {
         events->Add([=] { onTerminated(error); });

@@ -134,7 +134,7 @@ void TProjectTask::Start() {
   try {
     FThread = StartTask(
         u"CentralProcessing", [self] { self->ProcessCommands(); },
-        [self](std::exception_ptr error) { self->HandleCompleted(error); });
+        [self](std::exception_ptr error) { self->HandleCompleted(std::move(error)); });
   } catch (const Exception&) {
     HandleCompleted(std::current_exception());
   }
@@ -148,7 +148,7 @@ void TProjectTask::HandleCompleted(std::exception_ptr error) {
   FState->SetTo(asStopped);
   ReleaseProject();
   FProjectStepper->TargetUpdated();
-  if (error) FProjectStepper->SendToOwner({smException, error});
+  if (error) FProjectStepper->SendToOwner({smException, std::move(error)});
   FProjectStepper->SendToOwner(smCompleted);
 }
 
@@ -308,11 +308,14 @@ void TProjectTask::SendEndMessage(bool result) {
     message.BuildStopped = FState->GetBuildStopped() || FState->GetHasEndedWell();
   });
   TProjectCompletedMessage message{{TProjectCompletedMessage::Id}, FCall.Project, result};
+  std::exception_ptr error;
   try {
     ProjectRunnerMessageService()->SendProjectMessage(message);
-  } catch (const std::exception&) {  // the build has ended as its log says
-    FProjectStepper->SendToOwner({smException, std::current_exception()});
+  } catch (const std::exception&) {
+    error = std::current_exception();  // the build has ended as its log says
   }
+  // Two threads that let go of an exception look like a race to the thread sanitizer.
+  if (error) FProjectStepper->SendToOwner({smException, std::move(error)});
 }
 
 }  // namespace Lumra
