@@ -322,6 +322,7 @@ class Project:
         self.values = [self.random.choice(FORMS)(secret) for secret in self.secrets]
         # Those that the host takes from the environment, and those that somebody has written down.
         self.given, self.written = self.random.choice([({}, {}), ({0}, {1}), ({2, 3}, {}), ({}, {3, 4})])
+        self.takes_secrets = True
 
     def get_text(self):
         i = self.random.randrange(len(self.secrets))
@@ -366,7 +367,8 @@ class Project:
                                     self.random.randrange(3))
         if self.random.random() < 0.005:  # its error ends the run
             places.append("Condition")
-        children = [self.get_script(place) for place in places]
+        # Scripts take texts apart. A build that knows "user:secret" from an earlier one would show the rest.
+        children = [self.get_script(place) for place in places if self.takes_secrets]
         if kind == "action.target.execute":
             children.append(node("target.argvalues", node(
                 "target.argvalue", variablename="Given", value=self.get_text(), outvariablename="Plain0")))
@@ -382,6 +384,7 @@ class Project:
 
     def write(self, file, takes_secrets):
         """A later build knows only what an earlier one has left."""
+        self.takes_secrets = takes_secrets
         count = range(len(self.secrets))
         variables = [node("variable", name=f"Hidden{i}", variabletype="btPassword",
                           defaultvalue=self.values[i] if takes_secrets and i in self.written else "")
