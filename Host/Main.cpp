@@ -188,9 +188,6 @@ static void EmptyOldLog(const String& fileName) {
   GetLogFormat(fileName);
   std::error_code error;
   const std::filesystem::path path = ToSystem(fileName);
-  if (!std::filesystem::is_directory(path.parent_path(), error)) {
-    PrintError(u"The folder of the log is not there yet, so the build has to make it: " + fileName);
-  }
   if (!std::filesystem::is_regular_file(path, error)) return;
   try {
     ReplaceFile(fileName, "");

@@ -68,11 +68,14 @@ std::vector<String> LoadPackagesFor(StringView projectFile) {
 static void RefuseProject(const std::vector<TComplaint>& complaints) {
   String text = u"The project has not run. Without these, a build could seem good that is not:";
   for (const TComplaint& complaint : complaints) text += u"\n  " + complaint.Describe();
-  text +=
-      u"\nCorrect these lines, or take out what is of no use any more: \"lumra --types WORD\" "
-      u"shows what projects can hold. A package stands in a folder \"ActionDefs\" beside the "
-      u"project that you start, also if another that it includes needs it. What has "
-      u"typeenabled=\"0\" there counts as missing.";
+  const auto lacks = [&](StringView what) {
+    return std::ranges::any_of(
+        complaints, [&](const TComplaint& complaint) { return complaint.Text.starts_with(what); });
+  };
+  if (lacks(u"Unknown ")) text += u"\n\"lumra --types WORD\" shows what projects can hold.";
+  if (lacks(u"Unknown type")) {
+    text += u" Packages stand in the folder \"ActionDefs\" beside the project that you start.";
+  }
   throw Exception(text);
 }
 
@@ -193,6 +196,7 @@ void ExportLog(IKWApplicationInstance& application, const String& fileName) {
   constexpr int MostSteps = 50'000;
   const auto log = application.GetLogFile();
   if (!log) throw Exception(u"The project was loaded without a log");
+  CreateFolder(ExtractFilePath(fileName));
   application.GetLogReceiver()->WaitForExportReady({});  // the end of the build may be on its way
   const auto build = log->GetLatestBuildHistoryItem();
   if (settings.Format == TExportFormat::efHTML && build && build->GetTotalActions() > MostSteps) {

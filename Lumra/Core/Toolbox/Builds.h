@@ -31,7 +31,7 @@ void KeepPersistentVariables(IKWApplicationInstance& application);
 
 /// By the end of the file's name: ".html", ".xml" or ".txt".
 TExportFormat GetLogFormat(StringView fileName);
-/// Writes the log of the latest build to the file.
+/// Writes the log of the latest build to the file, whose folder it makes.
 void ExportLog(IKWApplicationInstance& application, const String& fileName);
 
 }  // namespace Lumra

@@ -52,7 +52,11 @@ TEST_F(Builds, PreferThePackagesOfTheirProject) {
 
 TEST_F(Builds, RefuseWhatNobodyUnderstands) {
   Write(u"A.kwp8", {}, u"missing.step; begin; end; ");
-  EXPECT_THAT(ToUtf8(MessageOf([&] { Load(u"A.kwp8"); })), HasSubstr("missing.step"));
+  EXPECT_THAT(ToUtf8(MessageOf([&] { Load(u"A.kwp8"); })),
+              AllOf(HasSubstr("missing.step"), HasSubstr("Packages stand")));
+  Write(u"A.kwp8", {}, u"action.delay; begin; dealy = 1; end; ");
+  EXPECT_THAT(ToUtf8(MessageOf([&] { Load(u"A.kwp8"); })),
+              AllOf(HasSubstr("dealy"), Not(HasSubstr("Packages stand"))));
 }
 
 TEST_F(Builds, KeepTheirLogElsewhereWhileAnotherHostHasIt) {
@@ -61,8 +65,8 @@ TEST_F(Builds, KeepTheirLogElsewhereWhileAnotherHostHasIt) {
   const auto other = Instance;
   EXPECT_EQ(Load(u"A.kwp8").size(), 2u);
   Run();
-  EXPECT_EQ(MessageOf([&] { ExportLog(*Instance, GetPath(u"Log.txt")); }), u"");
-  EXPECT_THAT(ReadText(u"Log.txt"), HasSubstr("Switch"));
+  EXPECT_EQ(MessageOf([&] { ExportLog(*Instance, GetPath(u"new/Log.txt")); }), u"");
+  EXPECT_THAT(ReadText(u"new/Log.txt"), HasSubstr("Switch"));
   EXPECT_EQ(MessageOf([&] { ExportLog(*Instance, GetPath(u"Log.pdf")); }),
             u"Exception: A log ends with .html, .xml or .txt");
 }
