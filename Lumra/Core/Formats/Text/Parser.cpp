@@ -37,9 +37,12 @@ String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText
   if (Expect(tkText) || Expect(tkQuotedText)) {
     return Format(u"Expected %s but got other text.", Expected[int(type)]);
   }
-  const StringView hint = type == ExpectedScriptEnd ? u" This script has no end."
-                          : Expect(tkDoubleQuote)   ? u" This quote is never closed."
-                                                    : u"";
+  const StringView hint =
+      type == ExpectedScriptEnd ? u" This script has no end."
+      : Expect(tkDoubleQuote)   ? u" This quote is never closed."
+      : type == ExpectedText
+          ? u" An empty text is \"\". Before \"beginscript\", write > in place of =."
+          : u"";
   return Format(u"Expected %s but got \"%s\".%s", Expected[int(type)], tokenText, hint);
 }
 
