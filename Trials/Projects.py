@@ -4,6 +4,7 @@ import argparse
 import concurrent.futures
 import itertools
 import pathlib
+import re
 import shutil
 import sys
 import tempfile
@@ -15,7 +16,7 @@ AT_ONCE = 4
 
 
 def quote(value):
-    return '"' + str(value).replace("\\", "\\\\").replace('"', '\\"') + '"'
+    return '"' + re.sub(r'(["+=>\\])', r"\\\1", str(value)) + '"'
 
 
 def node(kind, *children, **properties):
