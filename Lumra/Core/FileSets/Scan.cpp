@@ -283,7 +283,7 @@ std::vector<TFileSetScan::TEntry> TFileSetScan::List(const TSearch& search, cons
       if (!entry.IsFolder) NoteExcluded(entry, excluding);
       continue;
     }
-    Add(*folder, entry, place, search.Included);
+    Add(*folder, entry, place, search);
   }
   return entries;
 }
@@ -365,7 +365,8 @@ std::vector<StringView> TFileSetScan::GetExcludingMasks(StringView belowBase) co
 }
 
 void TFileSetScan::Add(const TFolder& folder, const TEntry& entry, const TPlace& place,
-                       TIncludedAttributes included) {
+                       const TSearch& search) {
+  const TIncludedAttributes included = search.Included;
   if (Trim(entry.Name).empty()) return;
   // Only a link has to be asked what it is.
   if (!entry.IsLink && included != FilesAndDirectories &&
@@ -379,6 +380,8 @@ void TFileSetScan::Add(const TFolder& folder, const TEntry& entry, const TPlace&
   if (!PassesFilters({file.Path, entry.Name, file.RealPath, status})) return;
   file.Size = status.Size;
   file.Modified = status.Modified;
+  file.IsPassedBy = entry.IsFolder && !FEntersHidden && entry.Name.starts_with(u'.') &&
+                    !search.Path.Mask.starts_with(u'.');
   TotalSize += file.Size;
   Files.push_back(std::move(file));
 }

@@ -64,8 +64,7 @@ class TFileSetScan {
   bool IsFolderExcluded(StringView belowBase, StringView below) const;
   /// The masks that exclude names in this folder.
   std::vector<StringView> GetExcludingMasks(StringView belowBase) const;
-  void Add(const TFolder& folder, const TEntry& entry, const TPlace& place,
-           TIncludedAttributes included);
+  void Add(const TFolder& folder, const TEntry& entry, const TPlace& place, const TSearch& search);
   bool PassesFilters(const TFileSetEntry& entry) const;
   bool IsStopped() const;
   void Warn(const String& text) const;

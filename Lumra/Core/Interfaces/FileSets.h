@@ -92,7 +92,8 @@ struct TFoundFile {
   /// For whoever opens or deletes the file, even when others have taken it away.
   std::string RealPath;
   int64_t Size;
-  double Modified;  // seconds since 1970
+  double Modified;          // seconds since 1970
+  bool IsPassedBy = false;  // a hidden folder, of which the set wants no file
 };
 using TFoundFiles = std::vector<TFoundFile>;
 

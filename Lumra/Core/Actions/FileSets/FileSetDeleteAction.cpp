@@ -21,7 +21,7 @@ void TKWFileSetDeleteAction::Describe(
       u"LogEachFileDelete=Write the filename to the log for each file as it's "
       u"being deleted",
       u"PurgeFolders=Delete the folders of the set too, with all that is in them but what the set "
-      u"excludes or filters out",
+      u"leaves out",
       u"FileSetName=The name of the FileSet to use"};
   info.Answers = face;
   info.Published(u"IgnoreDeleteFailures", &T::FIgnoreDeleteFailures);
@@ -33,8 +33,11 @@ bool TKWFileSetDeleteAction::DoFileSetOperation(IKWFileSet& set) {
   StartMessageGroup(u"Files deleted", TMessageGroupType::gtMessages, TStatusTag::Information);
   const TAtExit end([this] { EndMessageGroup(); });
   FDeleted = 0;
-  std::unordered_set<std::string> purged;
+  std::unordered_set<std::string> purged, kept;
   const auto files = set.GetFoundFiles();
+  for (const TFoundFile& file : *files) {
+    if (file.IsPassedBy) kept.insert(file.RealPath);
+  }
   for (const TFoundFile& file : *files) {
     LookForStop();
     const TPlace place{file.Path, file.RealPath};
@@ -44,7 +47,8 @@ bool TKWFileSetDeleteAction::DoFileSetOperation(IKWFileSet& set) {
     if (!isThere && IsBelow(file.RealPath, purged)) continue;
     try {
       if (FPurgeFolders && isThere && S_ISDIR(status.st_mode)) {
-        const bool isGone = DeleteFolder(place, set.FindKept(file));
+        kept.merge(set.FindKept(file));
+        const bool isGone = DeleteFolder(place, kept);
         purged.insert(file.RealPath);
         if (FLogEachFileDelete && isGone) LogInfo(u"Deleted: " + file.Path);
       } else {

@@ -170,6 +170,25 @@ TEST_F(FileSetActions, PurgeNothingThatTheSetLeavesOut) {
   }
 }
 
+TEST_F(FileSetActions, PurgeNoHiddenFolderThatTheSetPassesBy) {
+  const struct {
+    String Mask;
+    bool EntersHidden, IsKept;
+  } cases[] = {{u"*", false, true}, {u"*", true, false}, {u".git", false, false}};
+  for (const auto& [mask, entersHidden, isKept] : cases) {
+    for (const char16_t* folder : {u"/.git", u"/x/.git"}) {
+      CreateFolder(D + folder);
+      ReplaceFile(D + folder + u"/HEAD", "1");
+    }
+    LoadWithFiles(mask, Do(u"deletefiles", u"filesetname = Src; purgefolders = true; "), u"",
+                  TIncludedAttributes::FilesAndDirectories)
+        ->SetRecurseHiddenSystem(entersHidden);
+    Run();
+    EXPECT_EQ(FileExists(D + u"/.git/HEAD"), isKept) << ToUtf8(mask);
+    EXPECT_EQ(FileExists(D + u"/x/.git/HEAD"), isKept) << ToUtf8(mask);
+  }
+}
+
 TEST_F(FileSetActions, WarnOfAFilterThatAVariableLeavesEmpty) {
   Defined.push_back({u"EMPTY", TVariableType::btString, u""});
   const auto set = LoadWithFiles(u"*.txt", u"");
