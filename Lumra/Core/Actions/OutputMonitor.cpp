@@ -173,9 +173,7 @@ bool TKWActionOutputMonitor::Terminate(IKWAction& action, const String& line, TS
   return true;
 }
 
-/// The next attempt may find nothing. What others have made of the variable meanwhile stays.
-static void TakeBackBeforeRetry(const IKWAction& action, const String& variable,
-                                const String& text) {
+void TakeBackBeforeRetry(const IKWAction& action, const String& variable, const String& text) {
   const auto context = action.GetActionContext();
   const auto attempt = context ? context->GetAttempt() : nullptr;
   if (!attempt) return;

@@ -152,6 +152,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void Bind(const TCustomActionType& type);
   void GiveReason(const String& reason);
   TProcessSettings GetSettingsOf(const TCustomProgram& program);
+  void SetOutput(const String& name, String text);
   String GetTagText(StringView name) const;
   String GetConditionalText(StringView tag) const;
 
