@@ -185,6 +185,7 @@ TEST_F(Programs, MayBeScriptsOfAShell) {
       RunShell({u"echo %KWPROJECTFILE% %s%"}, {u""}),
       Contains(
           u"W Script : %KWPROJECTFILE% stays as it is. Write it into as.arguments, and $1 here"));
+  EXPECT_THAT(RunShell({u"echo %V% | sed s/%V%/$1/"}, {u"%V%"}), testing::IsEmpty());
   EXPECT_THAT(RunShell({u"false", u"echo on"}, {u""}), Contains(u"E The exit code is 1"));
   EXPECT_EQ(GetOutput(), u"");
 }
