@@ -110,10 +110,14 @@ class Actions:
     def do_program(self, action, scope, *_):
         """Tells the text, and fails for some."""
         text = action.properties["text"].evaluate(scope)
-        scope.set(action.properties["variable"], "")  # what the last run has left goes
+        name = action.properties["variable"]
+        owner = scope.find_known(name)
+        former = owner.kept.get(name, owner.values[name])
         try:
-            scope.set(action.properties["variable"], text)
+            self.set_output(scope, name, text)
         except Failure:
+            self.set_output(scope, name, "")
+            owner.kept[name] = former
             if action.monitors:
                 raise Untried from None  # they see an error of many words
             raise
@@ -128,8 +132,16 @@ class Actions:
             elif bool(count) == behaviour.endswith("IfFound"):
                 is_good = behaviour.startswith("mbSucceed")
         if not is_good:
+            owner.kept[name] = former
             raise Failure
         return True
+
+    def set_output(self, scope, name, text):
+        """The next attempt begins with what the variable had."""
+        former = scope.get(name)
+        scope.set(name, text)
+        latest = scope.get(name)
+        self.attempts[-1].append(lambda: scope.get(name) == latest and scope.set(name, former))
 
     def do_propertyset_define(self, *_):
         return True

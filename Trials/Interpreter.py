@@ -2,6 +2,7 @@
 The interpreter follows the tree of actions as a reader does. It knows no next action, as the engine does."""
 
 import collections
+import functools
 import re
 
 from Actions import Actions
@@ -17,7 +18,7 @@ class Interpreter(Actions):
         self.variables.values |= (kept or {}).get("variables", {})
         self.lists = {action.properties["listname"]: [] for action in project.walk()
                       if action.kind == "stack-queue.define"}
-        self.attempts = []  # what each at work has taken off lists, the innermost last
+        self.attempts = []  # how to undo what each at work has done, the innermost last
         self.properties = dict.fromkeys(PROPERTIES, "")
         kinds = {action.kind for action in project.walk()}
         if "propertyset.define" not in kinds and any(kind.startswith("propertyset") for kind in kinds):
@@ -37,7 +38,7 @@ class Interpreter(Actions):
 
     def get_kept(self):
         """For the next run."""
-        variables = {name: self.variables.values[name]
+        variables = {name: self.variables.kept.get(name, self.variables.values[name])
                      for name, variable in self.project.variables.items() if variable.is_kept}
         return {"variables": variables, "properties": self.kept_properties}
 
@@ -291,18 +292,18 @@ class Interpreter(Actions):
         return None
 
     def undo_attempt(self):
-        for items, item in reversed(self.attempts[-1]):
-            items.insert(0, item)
+        for undo in reversed(self.attempts[-1]):
+            undo()
         self.attempts[-1].clear()
 
     def end_attempt(self):
-        """What it has taken concerns the one around it, which may be tried again too."""
-        taken = self.attempts.pop()
+        """What it has done concerns the one around it, which may be tried again too."""
+        done = self.attempts.pop()
         if self.attempts:
-            self.attempts[-1] += taken
+            self.attempts[-1] += done
 
     def take(self, items):
-        taken = items, items.pop(0)
+        taken = functools.partial(items.insert, 0, items.pop(0))
         self.attempts[-1].append(taken)
         return taken
 

@@ -169,6 +169,7 @@ class Scope:
     def __init__(self, variables, parent=None):
         self.variables = variables
         self.values = {name: variable.default for name, variable in variables.items()}
+        self.kept = {}  # for the next run, where a program has failed that gave the value
         self.parent = parent
 
     def find(self, name):
@@ -202,6 +203,7 @@ class Scope:
             value = str(int(value or 0))
         if not isinstance(scope.values[name], Text):  # a macro stays what it is
             scope.values[name] = value
+        scope.kept.pop(name, None)
 
 
 class Step:

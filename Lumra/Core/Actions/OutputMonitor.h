@@ -22,9 +22,8 @@ class [[nodiscard]] TMonitoringPause {
   IKWAction& FAction;
 };
 
-/// For a text that a variable is about to get. The next attempt may find none. What others have
-/// made of the variable meanwhile stays.
-void TakeBackBeforeRetry(const IKWAction& action, const String& variable, const String& text);
+/// The next attempt begins with what the variable had before, unless others have changed it since.
+void SetForAttempt(IKWAction& action, const String& variable, String text);
 
 /// Several threads may report for one action, and people change the monitor meanwhile. No lock is
 /// held while the monitor logs.

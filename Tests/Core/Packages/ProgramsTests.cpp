@@ -134,6 +134,11 @@ TEST_F(Programs, ChangeTheirVariableOnlyOnceTheyHaveEnded) {
   };
   EXPECT_EQ(run(u"expr $V + 1"), u"42, then 42");
   EXPECT_EQ(run(u"expr $V + 1; exit 1"), u"42, then 41");
+  // A monitor may make a success of that.
+  EXPECT_EQ(run(u"expr $V + 1; exit 1",
+                u"action.outputmonitor\nbegin\nmatchstring = 42\n"
+                u"behaviour = mbSucceedIfFound\nend"),
+            u"42, then 42");
   EXPECT_EQ(run(u"exit 1"), u", then 41");
   EXPECT_EQ(run(u"true", u"as.folder = \"/no/such\""), u", then 41");
   const String mark = GetPath(u"tried");

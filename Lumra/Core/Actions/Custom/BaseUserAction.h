@@ -71,6 +71,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   void WriteProperties(ICustomPropertyWriter& writer) override;
 
   int GetBaseEventCount() override;
+  bool DoExecute() override;
   void AddValidationErrorMessage(const String& subject, const String& message) override;
   void AddOptionsValidationError(const String& message, const Ref<IInterface>& options) override;
 
@@ -176,6 +177,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   TIteration FIteration{*this, *this};
   TCustomActionContext* FIterationContext = nullptr;
   Ref<TStringList> FIteratorList;
+  Ref<IVariable> FOutputVariable;  // since it has that of the program at work
 };
 
 }  // namespace Lumra
