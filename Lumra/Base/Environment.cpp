@@ -36,10 +36,7 @@ TEnvBlock::TEnvBlock(char** variables) : FIsExact(true) {
   }
 }
 
-void TEnvBlock::LoadCurrentEnvironmentBlock() {
-  const std::lock_guard lock(Table().Lock);
-  FVariables = Table().Block.FVariables;
-}
+void TEnvBlock::LoadCurrentEnvironmentBlock() { Load(Environment::GetBlock()); }
 
 std::vector<TEnvBlock::TVariable>::const_iterator TEnvBlock::Find(StringView name) const {
   const auto exact = std::find_if(FVariables.begin(), FVariables.end(),
@@ -117,9 +114,11 @@ void Environment::Remove(StringView name) {
   Table().Block.RemoveVariable(name);
 }
 
-std::vector<String> Environment::GetAll() {
+std::vector<String> Environment::GetAll() { return GetBlock().GetEnvironmentBlock(); }
+
+TEnvBlock Environment::GetBlock() {
   const std::lock_guard lock(Table().Lock);
-  return Table().Block.GetEnvironmentBlock();
+  return Table().Block;
 }
 
 }  // namespace Lumra

@@ -20,6 +20,8 @@ class TEnvBlock {
   void Clear() { FVariables.clear(); }
   /// The environment of this process, in place of what was here.
   void LoadCurrentEnvironmentBlock();
+  /// The variables of the other, in place of those here.
+  void Load(const TEnvBlock& other) { FVariables = other.FVariables; }
   std::optional<String> Get(StringView name) const;
   /// EArgumentException for a name that is empty or has a "=".
   void AddOrSet(StringView name, StringView value);
@@ -54,6 +56,8 @@ void Set(StringView name, StringView value);
 void Remove(StringView name);
 /// "Name=Value", in the order of their appearance.
 std::vector<String> GetAll();
+/// A copy, in which the case of names counts.
+TEnvBlock GetBlock();
 
 }  // namespace Environment
 

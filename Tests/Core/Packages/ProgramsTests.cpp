@@ -147,6 +147,20 @@ TEST_F(Programs, ChangeTheirVariableOnlyOnceTheyHaveEnded) {
             u"42, then 42");
 }
 
+/// And not the values of others who have a variable of that name there.
+TEST_F(Programs, FindInTheEnvironmentWhatTheirActionSees) {
+  Open(u"action.group\nbegin\nvariable\nbegin\nname = LUMRA_CONFIG\ndefaultvalue = release\nend\n" +
+       Program(u"sh", {u"-c", u"echo $LUMRA_CONFIG $LUMRA_OUT"}) + u"\nend");
+  const auto variables = Loaded->GetVariableNameSpace();
+  variables->AddVariable({.Name = u"LUMRA_CONFIG", .DefaultValue = u"debug", .MakeEnv = true});
+  variables->AddVariable({.Name = u"LUMRA_OUT",
+                          .DefaultValue = u"out/%LUMRA_CONFIG%",
+                          .MakeEnv = true,
+                          .IsMacro = true});
+  Run();
+  EXPECT_EQ(GetOutput(), u"release out/release");
+}
+
 TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
   RunProgram(u"sh", {u"-c", u"seq 12 >&2"});
   EXPECT_EQ(GetAction()->GetErrors(), u"");

@@ -325,6 +325,30 @@ TEST_F(Variable, LivesInTheEnvironmentWhenAsked) {
   }
 }
 
+TEST_F(Variable, KeepsItsOwnValueBesideOthersInTheEnvironment) {
+  Environment::Set(u"LUMRA_T", u"outside");
+  const auto add = [](const String& value) {
+    const auto nameSpace = New<TVariableNamespace>();
+    nameSpace->AddVariable({.Name = u"LUMRA_T", .DefaultValue = value, .MakeEnv = true});
+    return nameSpace;
+  };
+  const auto get = [](const Ref<TVariableNamespace>& nameSpace) {
+    return nameSpace->GetVariableValue(u"LUMRA_T").AsText();
+  };
+  const auto first = add(u"one"), second = add(u"two");
+  EXPECT_EQ(get(first) + get(second), u"onetwo");
+  EXPECT_EQ(Environment::Get(u"LUMRA_T"), u"two");
+  Environment::Set(u"LUMRA_T", u"three");  // by a script
+  EXPECT_EQ(get(first) + get(second), u"onethree");
+  first->SetVariableValue(u"LUMRA_T", u"");
+  EXPECT_EQ(get(first) + get(second), u"three");
+  TCustomVariable::LeaveEnvironment(*first);
+  EXPECT_EQ(Environment::Get(u"LUMRA_T"), u"three");
+  TCustomVariable::LeaveEnvironment(*second);
+  EXPECT_EQ(Environment::Get(u"LUMRA_T"), u"outside");
+  EXPECT_EQ(get(second), u"three");
+}
+
 TEST_F(Variable, AppendsNumbersToNumbersAndTextsToTexts) {
   const struct {
     const char16_t* Text;

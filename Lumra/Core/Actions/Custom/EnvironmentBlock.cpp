@@ -22,7 +22,7 @@ void TCustomEnvironmentBlock::Clear() {
 }
 
 void TCustomEnvironmentBlock::LoadCurrentEnvironmentBlock() {
-  FBlock.LoadCurrentEnvironmentBlock();
+  FBlock.Load(FCurrent);
   FIsAltered = true;
 }
 

@@ -12,7 +12,11 @@ class TCustomEnvironmentBlock : public TNumberedMethods<> {
  public:
   static void Describe(TDescription<TCustomEnvironmentBlock, TWeakReferencedObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TCustomEnvironmentBlock>(); }
-  TCustomEnvironmentBlock() { FBlock.LoadCurrentEnvironmentBlock(); }
+  /// The current environment is that which the program would get.
+  explicit TCustomEnvironmentBlock(const TEnvBlock& current = Environment::GetBlock())
+      : FCurrent(current) {
+    FBlock.Load(FCurrent);
+  }
 
   void Clear();
   void LoadCurrentEnvironmentBlock();
@@ -26,6 +30,7 @@ class TCustomEnvironmentBlock : public TNumberedMethods<> {
   void SetEnvironment(const TStringList& lines) { FBlock.ApplyValues(lines); }
 
  private:
+  const TEnvBlock FCurrent;
   TEnvBlock FBlock;
   bool FIsAltered = false;
 };
