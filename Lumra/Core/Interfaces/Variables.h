@@ -158,8 +158,8 @@ class IVariableNameSpace : public virtual IInterface {
   virtual int GetCount() const = 0;
   /// Ordered by name.
   virtual std::vector<Ref<IVariable>> Variables() const = 0;
-  /// Each change asks for these, and so must not look at all variables.
-  virtual std::vector<Ref<IVariable>> GetMacrosAndPasswords() const = 0;
+  /// Each change and each program asks for these, and so must not look at all variables.
+  virtual std::vector<Ref<IVariable>> GetMacrosAndEnvironment() const = 0;
   virtual std::vector<String> GetVariableGroupNames() const = 0;
   virtual Ref<IVariable> GetVariable(StringView name) const = 0;
   bool ContainsVariable(StringView name) const { return bool(GetVariable(name)); }

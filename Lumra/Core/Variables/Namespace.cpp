@@ -233,7 +233,7 @@ void TVariableNamespace::ChangeVariable(
   // Any macro may have another value now. But those that nobody hears of are read only if they go
   // to the environment too.
   for (Ref<IVariableNameSpace> next = this; next; next = next->GetParentNamespace()) {
-    for (const auto& macro : next->GetMacrosAndPasswords()) {
+    for (const auto& macro : next->GetMacrosAndEnvironment()) {
       const bool isConcerned = macro->GetIsMacro() && macro->GetVariableScope() != vtSystem &&
                                (isHeard || macro->GetMakeEnv());
       const bool isVisible = isConcerned && ResolveVariable(macro->GetName()) == macro;
@@ -270,23 +270,23 @@ std::vector<Ref<IVariable>> TVariableNamespace::Variables() const {
   return variables;
 }
 
-std::vector<Ref<IVariable>> TVariableNamespace::GetMacrosAndPasswords() const {
+std::vector<Ref<IVariable>> TVariableNamespace::GetMacrosAndEnvironment() const {
   const unsigned changes = KindChanges();
   const std::lock_guard lock(FLock);
-  if (FKindChanges == changes) return FMacrosAndPasswords;
+  if (FKindChanges == changes) return FMacrosAndEnvironment;
   FKindChanges = changes;
-  FMacrosAndPasswords.clear();
+  FMacrosAndEnvironment.clear();
   for (const auto& variable : Variables()) {
-    if (variable->GetIsMacro() || variable->GetIsPassword()) {
-      FMacrosAndPasswords.push_back(variable);
+    if (variable->GetIsMacro() || variable->GetMakeEnv()) {
+      FMacrosAndEnvironment.push_back(variable);
     }
   }
-  return FMacrosAndPasswords;
+  return FMacrosAndEnvironment;
 }
 
 /// Under the lock, while others still hold the variables.
-void TVariableNamespace::ForgetMacrosAndPasswords() {
-  FMacrosAndPasswords.clear();
+void TVariableNamespace::ForgetMacrosAndEnvironment() {
+  FMacrosAndEnvironment.clear();
   FKindChanges.reset();
 }
 
@@ -315,7 +315,7 @@ void TVariableNamespace::AddVariable(const Ref<IVariable>& variable) {
   variable->SetExpander(GetExpander());
   variable->SetNamespace(FName);
   std::swap(FVariables[variable->GetName()], former);
-  ForgetMacrosAndPasswords();
+  ForgetMacrosAndEnvironment();
 }
 
 Ref<IVariable> TVariableNamespace::AddVariable(const TVariableDefinition& definition) {
@@ -359,14 +359,14 @@ void TVariableNamespace::RemoveVariable(StringView name) {
   if (entry == FVariables.end()) return;
   former = entry->second;
   FVariables.erase(entry);
-  ForgetMacrosAndPasswords();
+  ForgetMacrosAndEnvironment();
 }
 
 void TVariableNamespace::Clear() {
   TNameTable<Ref<IVariable>> former;
   const std::lock_guard lock(FLock);
   FVariables.swap(former);
-  ForgetMacrosAndPasswords();
+  ForgetMacrosAndEnvironment();
 }
 
 Ref<IVariable> TVariableNamespace::TryFindOverridden(const IVariable& variable) const {

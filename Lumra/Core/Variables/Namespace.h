@@ -62,7 +62,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
 
   int GetCount() const override;
   std::vector<Ref<IVariable>> Variables() const override;
-  std::vector<Ref<IVariable>> GetMacrosAndPasswords() const override;
+  std::vector<Ref<IVariable>> GetMacrosAndEnvironment() const override;
   std::vector<String> GetVariableGroupNames() const override;
   Ref<IVariable> GetVariable(StringView name) const override;
   void AddVariable(const Ref<IVariable>& variable) override;
@@ -106,7 +106,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
                          const std::function<bool(const IVariable&)>& isMeant);
   void PostChange(IMessageChannel& channel, const IVariable& variable, Variant value, bool isReset);
   void PostValue(IMessageChannel& channel, IVariable& variable, bool isReset);
-  void ForgetMacrosAndPasswords();
+  void ForgetMacrosAndEnvironment();
 
   const TGuid FID = NewGuid();
   mutable TCriticalSection FLock;
@@ -117,7 +117,7 @@ class TVariableNamespace : public TSerializableObject, public virtual IVariableN
   Ref<IMessageChannel> FMessageChannel;
   TNameTable<Ref<IVariable>> FVariables;
   /// As they were at this number of KindChanges.
-  mutable std::vector<Ref<IVariable>> FMacrosAndPasswords;
+  mutable std::vector<Ref<IVariable>> FMacrosAndEnvironment;
   mutable std::optional<unsigned> FKindChanges;
 };
 

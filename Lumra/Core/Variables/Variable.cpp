@@ -152,9 +152,7 @@ void TCustomVariable::SetVariableType(TVariableType type) {
     FData.HasValue = false;
     FData.IsNew = true;
   }
-  if (former != btPassword && type != btPassword) return;
-  ++KindChanges();
-  HideValues();
+  if (former == btPassword || type == btPassword) HideValues();
 }
 
 void TCustomVariable::SetDefaultValue(const String& text) {
@@ -182,10 +180,11 @@ static String TextOf(const Variant& value) {
 
 void TCustomVariable::SetMakeEnv(bool makeEnv) {
   const std::lock_guard lock(Lock());
-  const bool wasThere = std::exchange(FData.MakeEnv, makeEnv), isNowThere = !wasThere && makeEnv;
-  if (wasThere && !makeEnv) EnvironmentValues::Remove(*this, false);
+  if (std::exchange(FData.MakeEnv, makeEnv) == makeEnv) return;
+  ++KindChanges();
+  if (!makeEnv) return EnvironmentValues::Remove(*this, false);
   // One without a value must not take away what the environment has.
-  if (isNowThere && !FData.IsNew && !TextOf(FData.Value).empty()) UpdateEnvironment(FData.Value);
+  if (!FData.IsNew && !TextOf(FData.Value).empty()) UpdateEnvironment(FData.Value);
 }
 
 void TCustomVariable::Reset(IVariableAntiRecursion& guard, bool raiseExceptions,

@@ -17,8 +17,8 @@ Variant ReadValueFor(const IVariable& variable, const String& text);
 void SetFromText(IVariable& variable, const String& text);
 /// For who puts it back in, since the variable's format would be applied again each time.
 String GetUnformattedText(IVariable& variable);
-/// How often a variable has become a macro or a password, or ceased to be one. Until that changes,
-/// namespaces need not look for theirs again.
+/// How often a variable has become a macro or one in the environment, or ceased to be one. Until
+/// that changes, namespaces need not look for theirs again.
 std::atomic<unsigned>& KindChanges();
 
 /// Whether this thread is expanding the default of the variable. A reference to its own name means

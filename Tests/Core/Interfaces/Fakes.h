@@ -137,7 +137,7 @@ class TFakeNamespace : public TWeakReferencedObject, public virtual IVariableNam
     for (const auto& [name, variable] : Own) variables.push_back(variable);
     return variables;
   }
-  std::vector<Ref<IVariable>> GetMacrosAndPasswords() const override { return Variables(); }
+  std::vector<Ref<IVariable>> GetMacrosAndEnvironment() const override { return Variables(); }
   std::vector<String> GetVariableGroupNames() const override { return {}; }
   Ref<IVariable> GetVariable(StringView name) const override {
     const auto entry = Own.find(name);
