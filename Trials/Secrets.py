@@ -73,9 +73,11 @@ if len(Context.Properties.Key) % 2: Context.AddError('Key', 'No ' + Context.Prop
 </options></kwactionpackage>"""
 
 
-# In whole lines, as Base64 and as bytes, and in pieces.
+# In whole lines, also in another encoding and from a shell without one, as Base64 and as bytes, and in pieces.
 PROGRAM = r"""
 printf "%s\n" "$1$2" | tee /dev/stderr
+printf "%s\n" "$2" | iconv -c -t latin1
+LC_ALL=C bash -xc 'printf "%q\n" "$0"' "$2"
 printf %s "$2" | base64 -w0
 echo
 printf %s "$2" | od -An -tx1 | tr -d " \n"
@@ -304,6 +306,7 @@ FORMS = [
     *[lambda secret: secret] * 8,
     lambda secret: f"https://joe:{urllib.parse.quote(secret, safe='')}@127.0.0.1:1/a?b=c",
     lambda secret: json.dumps({"user": "joe", "password": secret}),
+    lambda secret: f"<login><password><![CDATA[{secret}]]></password></login>",
     lambda secret: f"-----BEGIN KEY-----\n{secret}\n-----END KEY-----\n",
 ]
 
@@ -436,7 +439,10 @@ def spell(secret):
     yield from (urllib.parse.quote(secret), urllib.parse.quote(secret, safe=""), urllib.parse.quote_plus(secret))
     yield from (json.dumps(secret)[1:-1], json.dumps(secret, ensure_ascii=False)[1:-1])
     yield from (html.escape(secret), html.escape(secret, quote=False), xml.sax.saxutils.quoteattr(secret)[1:-1])
-    yield from (secret.replace("'", "'\"'\"'"), secret.replace("'", "'\\''"))
+    quoted = secret.replace("'", "'\"'\"'")
+    yield from (quoted, quoted.replace("\"''\"", ""), secret.replace("'", "'\\''"))
+    escaped = re.sub(r"['\\]", r"\\\g<0>", secret).encode()
+    yield "".join(chr(byte) if byte < 128 else f"\\{byte:o}" for byte in escaped)
     yield from (data.hex(), data.hex().upper())
     for count in range(3):
         yield encode_behind(count, data)

@@ -27,7 +27,7 @@ std::vector<String> FindSecretValues(const String& document) {
       NAME uR"-([\w.-]{0,50}+(?:"\s*:|\s*=)\s*([^"'\s;&,}]+))-",
       NAME uR"-([\w.-]{0,50}+(?:"\s*:|\s*=)\s*"([^"\\]*+(?:\\.[^"\\]*+)*+)")-",
       // An element of XML.
-      uR"-(<(?!/)[^<>]*)-" NAME uR"-([^<>]*>([^<>]+)</)-",
+      uR"-(<(?!/)[^<>]*)-" NAME uR"-([^<>]*>(?|<!\[CDATA\[((?s).{1,5000}?)\]\]>|([^<>]+))</)-",
       // An address.
       uR"-(://[^/?#:@\s]*:([^/?#\s]+)@)-",
   };
@@ -42,6 +42,13 @@ std::vector<String> FindSecretValues(const String& document) {
     }
   }
   return values;
+}
+
+/// Puts letters in place of the bytes that FromSystem has kept, one for each.
+String MakeReadable(String text) {
+  const bool mayHaveBytes = std::ranges::count_if(text, IsLowSurrogate) > 0;
+  if (mayHaveBytes) return FromUtf8(ToUtf8(text));
+  return text;
 }
 
 /// Secrets with all that is looked for in their place.
@@ -101,11 +108,14 @@ class TSecrets {
   }
 
   /// Of a very long one, which would take long to compare wherever it may begin, all parts.
-  void Seek(StringView text) {
+  void Seek(const String& spelling) {
     constexpr size_t Longest = 500;
-    for (; text.size() > Longest; text.remove_prefix(Longest / 2)) Seek(text.substr(0, Longest));
-    FSought.emplace(text);
-    FMayBegin[HashOfStart(text)] = true;
+    const String text = MakeReadable(spelling);
+    for (size_t start = 0;; start += Longest / 2) {
+      const String& part = *FSought.insert(text.substr(start, Longest)).first;
+      FMayBegin[HashOfStart(part)] = true;
+      if (start + Longest >= text.size()) return;
+    }
   }
 
   std::map<String, TSecretInUse> FInUse;
@@ -156,11 +166,12 @@ static std::vector<bool> FindPasswords(StringView text, size_t shortest) {
   TKnownSecrets& known = KnownSecrets();
   std::vector<bool> isSecret;
   if (!known.HasAny) return isSecret;
-  const auto find = [&](StringView letters, auto placeOf) {
+  const auto find = [&](StringView found, auto placeOf) {
+    const String letters = MakeReadable(String(found));
     for (const TSecrets* secrets : {&known.Latest, &known.Former}) {
       if (secrets->IsEmpty()) continue;
       for (size_t i = 0; i + Shortest <= letters.size(); ++i) {
-        const size_t length = secrets->Match(letters.substr(i));
+        const size_t length = secrets->Match(StringView(letters).substr(i));
         if (length < shortest) continue;
         isSecret.resize(text.size());
         std::fill(isSecret.begin() + placeOf(i), isSecret.begin() + placeOf(i + length), true);
@@ -193,11 +204,6 @@ String HidePasswords(String text) {
 
 void TSecretText::Tell() const { KeepHidden(*this); }
 
-String TShownText::Hide(String text) {
-  text = HidePasswords(std::move(text));
-  const bool mayHaveBytes = std::ranges::count_if(text, IsLowSurrogate) > 0;
-  if (mayHaveBytes) return FromUtf8(ToUtf8(text));
-  return text;
-}
+String TShownText::Hide(String text) { return MakeReadable(HidePasswords(std::move(text))); }
 
 }  // namespace Lumra

@@ -52,6 +52,8 @@ TEST(Passwords, AreHiddenWhereDocumentsNameThem) {
       {u"<server user=\"joe\" pwd=\"Vt4&amp;nR\">\n  <id>home</id>\n<api_key> Gx7 mQ "
        u"</api_key></server>",
        u"joe Vt4&nR home Gx7 mQ", u"joe ***** home *****"},
+      {u"<server><password><![CDATA[a<b>&cd]]></password><id>ef</id></server>", u"a<b>&cd ef",
+       u"***** ef"},
       {u"PORT=8080\nUSE_AUTH=true\nexport DB_PW='a b;cd'\nAPI_KEY: Lw5t Rz9x\n",
        u"true 8080 a b;cd Lw5t Rz9x", u"true 8080 ***** *****"},
       {u"Server=db.example;User=app;Password=Wq4!xy;Timeout=3000", u"db.example app Wq4!xy 3000",
@@ -98,6 +100,14 @@ TEST(Passwords, AreHiddenInEachSpelling) {
       },
       [](const String& text) { return FastReplace(text, u"'", u"'\\''"); },
       [](const String& text) { return FastReplace(text, u"'", u"'\"'\"'"); },
+      [](const String& text) {  // a shell that takes letters for bytes
+        String escaped;
+        for (const unsigned char c : ToUtf8(text)) {
+          if (c == '\'' || c == '\\') escaped += u'\\';
+          escaped += c < 128 ? String(1, c) : Format(u"\\%d%d%d", c / 64, c / 8 % 8, c % 8);
+        }
+        return escaped;
+      },
       [](const String& text) {  // a shell without quotes, or in double ones
         String escaped;
         for (const char16_t c : text)
@@ -130,6 +140,17 @@ TEST(Passwords, AreHiddenInEachSpelling) {
       EXPECT_LE(shown.size(), 3 + 5 + 4) << ToUtf8(secret) << " is " << ToUtf8(shown);
     }
   }
+}
+
+TEST(Passwords, AreHiddenAsPeopleReadThem) {
+  KeepHidden(u"Käsebrot");
+  KeepHidden(FromSystem("M\xFCsli-7"));
+  for (const char* const text :
+       {"K\xE4sebrot", "K%E4sebrot", "K&#228;sebrot", "M\xFCsli-7", "Müsli-7"}) {
+    EXPECT_EQ(HidePasswords(FromSystem(text)), u"*****") << text;
+  }
+  KeepHidden(u"Geheim\U0001F600''7");
+  EXPECT_EQ(HidePasswords(u"Geheim&#128512;''7 Geheim\U0001F600'\"''\"'7"), u"***** *****");
 }
 
 TEST(Passwords, AreHiddenInEachLineOfTheirBase64) {
