@@ -61,7 +61,9 @@ static void RefuseNewSecrets(IKWProject& project) {
     for (const String& line : FindClearSecrets(*stored)) found.erase(line);
   }
   if (found.empty()) return;
-  String message = u"Not saved, since the file would show a secret that this run has put there:";
+  String message =
+      u"Not saved, since the file would show a secret that this run has put there. Keep each "
+      u"secret, and no other text, in a btPassword variable of its own:";
   for (const String& line : found) message.append(LineBreak).append(HidePasswords(line));
   throw EFailAction(message);
 }

@@ -54,9 +54,11 @@ TEST_F(SaveProjectAction, SavesNoSecretThatItHasPutIntoTheProject) {
       u"variable; begin; name = P; variabletype = btPassword; defaultvalue = savedpw42; end; ";
   const String save = u"action.saveproject; begin; end; ";
   Write(u"A.kwp8", {}, define(u"%P%") + save, password);
-  EXPECT_THAT(LogOf(u"A.kwp8"),
-              Contains(u"E Not saved, since the file would show a secret that this run has put "
-                       u"there:\r\ndefaultvalue = *****"));
+  EXPECT_THAT(
+      LogOf(u"A.kwp8"),
+      Contains(u"E Not saved, since the file would show a secret that this run has put "
+               u"there. Keep each secret, and no other text, in a btPassword variable of its "
+               u"own:\r\ndefaultvalue = *****"));
   EXPECT_THAT(ReadText(u"A.kwp8"), Not(HasSubstr("projectid")));
   // Its author has it there in the clear.
   Write(u"A.kwp8", {}, define(u"savedpw42") + save, password);
