@@ -171,6 +171,15 @@ TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {
   RunProgram(u"sh", {u"-c", u"echo seed 42 >&2; echo a.c:1: error; exit 2"});
   EXPECT_EQ(GetAction()->GetErrors(),
             u"The exit code is 2\r\nIt wrote at last:\r\na.c:1: error\r\nseed 42");
+  // Where monitors hide lines, that is an error in the log, which has it else.
+  const auto isTold = Contains(u"E It wrote at last:\r\na.c:1: error");
+  const auto log = [&](StringView monitor) {
+    return RunProgram(u"sh", {u"-c", u"echo a.c:1: error; exit 2"},
+                      Format(u"action.outputmonitor\nbegin\nmatchstring = %s\nend", monitor));
+  };
+  EXPECT_THAT(log(u"error\nbehaviour = mbFailIfFound"), testing::Not(isTold));
+  EXPECT_THAT(log(u"error\nbehaviour = mbSuppress"), isTold);
+  EXPECT_THAT(log(u"Test\nbehaviour = mbSuppressNonMatching"), isTold);
   RunProgram(
       u"sh", {u"-c", u"echo once; exit 2"},
       u"action.outputmonitor\nbegin\nmatchstring = once\nbehaviour = mbMatchCountToVariable\n"

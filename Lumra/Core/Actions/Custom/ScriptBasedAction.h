@@ -63,7 +63,8 @@ class TKWScriptBasedAction : public TKWBaseUserAction,
                      TCustomProgram& program);
   bool InterpretResult(TCustomActionContext& context, int exitCode, bool isWaitedFor);
   void LogOutput(String text, TOutputKind kind);
-  /// To the errors of the action, for a Catch and the end of the run. The log has it already.
+  /// To the errors of the action, for a Catch and the end of the run. The log has it already,
+  /// unless monitors hide lines from that.
   void AddLastOutput();
 
   std::atomic<bool> FScriptDebuggerEnable = false;
