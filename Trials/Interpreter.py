@@ -246,7 +246,8 @@ class Interpreter(Actions):
             step.status = "Error"
         action.has_failed = step.status.startswith("Error")
         if step.status != "Error":
-            step.answer_errors()
+            if not is_stopped or ignores and action.kind == "group.parallel":
+                step.answer_errors()  # nothing else answers a stop in failure
             return flags["ActionResult"]
         if isinstance(departure, Failure) and departure.is_fatal:
             raise FatalError(action.name)

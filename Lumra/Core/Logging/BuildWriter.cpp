@@ -179,7 +179,7 @@ void TBuildWriter::EndAction(const TCoreActionEndMessage& message) {
       Change(R"(UPDATE "$" SET EndTime = ?, Result = ?, Status = ? WHERE LogID = ?)",
              message.MessageDateTime, message.ActionResult, status, run->LogID);
     }
-    TakeFailures(*run, status == bsError);
+    TakeFailures(*run, status == bsError || message.HasStoppedRun);
     run->IsAnswer = message.MessageSubType == TCoreEndActionMessageSubType::msExceptionHandled;
   }
   if (message.ActionResult) return;

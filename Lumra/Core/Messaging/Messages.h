@@ -124,6 +124,8 @@ struct TCoreActionEndMessage : TTimedMessage<0x141F> {
   TObjectID TargetID;
   int ActionListInstance = 0;
   bool ActionHidden = false;
+  /// The run leaves it in failure, even if the action ignores its own.
+  bool HasStoppedRun = false;
 };
 
 struct TCoreActionEndGroupMessage : TTimedMessage<0x1420> {

@@ -130,10 +130,11 @@ void TTargetContext::SendActionStartMessage(IKWAction& action) {
   });
 }
 
-void TTargetContext::SendActionEndMessage(IKWAction& action, bool result) {
+void TTargetContext::SendActionEndMessage(IKWAction& action, bool result, bool hasStoppedRun) {
   PostOf<TCoreActionEndMessage>(action, [&](auto& message) {
     message.ActionLogTitle = ExpandLogTitle(action);
     message.ActionResult = result;
+    message.HasStoppedRun = hasStoppedRun;
     if (action.GetActionType() == TKWActionType::atCatchAction &&
         action.GetActionStatus() == TKWActionStatus::bsCompleted) {
       message.MessageSubType = TCoreEndActionMessageSubType::msExceptionHandled;

@@ -61,7 +61,7 @@ class TTargetContext : public TWeakReferencedObject, public virtual IKWActionCon
   void SendTargetEndMessage();
   void SendTargetMessage(const String& text, TStatusTag tag);
   void SendActionStartMessage(IKWAction& action);
-  void SendActionEndMessage(IKWAction& action, bool result);
+  void SendActionEndMessage(IKWAction& action, bool result, bool hasStoppedRun);
   void SendActionChildrenDoneMessage(IKWAction& action);
   void SendActionBreakPointMessage(const IKWAction& action);
   void SendActionEndBreakPointMessage(const IKWAction& action);

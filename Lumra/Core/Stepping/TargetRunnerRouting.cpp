@@ -122,6 +122,7 @@ std::optional<TStop> TTargetRunner::TakeStop(const TStep& step) {
 Ref<IKWAction> TTargetRunner::ChooseNextAction(TStep& step) {
   IKWAction& action = *step.Action;
   if (const auto stop = TakeStop(step)) {
+    step.HasStoppedRun = !stop->Result;
     if (step.Type == atIncludeProjectAction && action.GetIgnoreFailure()) {
       // It ends the target that has included the project, and no other.
       TellCause(stop->Failure);
