@@ -60,6 +60,8 @@ void TProjectReading::Finish() {
   for (const TComplaint& complaint : FComplaints) {
     TDebugLogger::OutputDebugString(complaint.Describe());
   }
+  FHasLoss = true;
+  if (FOuter) FOuter->FHasLoss = true;
 }
 
 TReadingMark::TReadingMark(ISerializable& object)
