@@ -132,7 +132,9 @@ void TProjectRunner::Shutdown() {
 }
 
 bool TProjectRunner::GetRunResult() const {
-  return FProjectTask && FProjectTask->GetStepState()->GetRunResult();
+  if (!FProjectTask) return false;
+  const auto state = FProjectTask->GetStepState();
+  return state->GetIsStopped() && state->GetRunResult();
 }
 
 TSummaryState TProjectRunner::GetState() const {

@@ -53,7 +53,7 @@ class TProjectRunner {
   /// call TerminateAction before. SetProject has to come before the next run.
   void Shutdown();
 
-  /// Whether the last run has succeeded.
+  /// Whether the last run has succeeded. False until one has ended.
   bool GetRunResult() const;
   /// What the host can do now, as of the last Pump.
   TSummaryState GetState() const;

@@ -29,6 +29,7 @@ TProjectTask::TProjectTask(const Ref<IKWApplicationInstance>& application,
 
 void TProjectTask::Create() {
   TTargetDependencyRunner::Create();
+  FState->SetRunResult(false);  // until a run has ended
   ShowFirstAction();
 }
 
@@ -155,6 +156,7 @@ void TProjectTask::HandleCompleted(std::exception_ptr error) {
 void TProjectTask::Run() {
   const TBuildClock clock;
   FHasStarted = false;
+  FState->ResetBuildStatus();
   {
     const std::lock_guard lock(FPlanLock);
     FCall.ParamValues = FParamValues;
@@ -171,9 +173,10 @@ void TProjectTask::Run() {
     plan.SelectedActions ? RunSelected(plan) : RunTargets(plan);
   } catch (const std::exception& caught) {
     error = std::current_exception();
+    FState->SetRunResult(false);
     if (FHasStarted) SendTargetMessage(FromUtf8(caught.what()), TStatusTag::Error);
   }
-  SendEndMessage(!error && FState->GetRunResult());
+  SendEndMessage(FState->GetRunResult());
   if (error) std::rethrow_exception(error);
 }
 

@@ -53,6 +53,7 @@ TEST_F(ProjectRunner, RefusesWhatAHostDoesWrong) {
             u"Exception: ProcessInitialStepMode - first action is nil");
   EXPECT_EQ(Completions, 0);
   PumpUntilCompleted();
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_FALSE(Find<TCoreBuildEndMessage>(Records->Take())->BuildResult);
 
   Default->Clear();
@@ -312,7 +313,9 @@ TEST_F(ProjectRunner, EndsTheRunWhenAnotherProjectComes) {
   const auto action = Add<TDelay>(Default, 60'000);
   Runner->Run();
   PumpUntil([&] { return action->GetActionStatus() == bsRunning; });
+  EXPECT_FALSE(Runner->GetRunResult());
   Runner->SetProject(Application, Project);
+  EXPECT_FALSE(Runner->GetRunResult());
   EXPECT_EQ(action->GetActionStatus(), bsError);
   EXPECT_EQ(Completions, 1);
   PumpUntil([&] { return Runner->GetState().CanStepOver; });
