@@ -150,6 +150,8 @@ class IKWLogReceiver : public virtual IInterface {
   virtual void SetDisableSaveLogtoArchive(bool isDisabled) = 0;
   /// Whether no build is being logged.
   virtual bool GetFinished() const = 0;
+  /// Whether a build has begun since the receiver was made.
+  virtual bool GetHasBuild() const = 0;
   /// Whether the log has the latest build, if there was one.
   virtual bool GetHasLatestBuild() const = 0;
   /// Until the log has all that was told before the action announced its export, or without an

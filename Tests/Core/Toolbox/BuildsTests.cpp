@@ -64,6 +64,8 @@ TEST_F(Builds, KeepTheirLogElsewhereWhileAnotherHostHasIt) {
   EXPECT_THAT(Load(u"A.kwp8"), IsEmpty());
   const auto other = Instance;
   EXPECT_EQ(Load(u"A.kwp8").size(), 2u);
+  EXPECT_EQ(MessageOf([&] { ExportLog(*Instance, GetPath(u"Log.txt")); }),
+            u"Exception: The project has not run");
   Run();
   EXPECT_EQ(MessageOf([&] { ExportLog(*Instance, GetPath(u"new/Log.txt")); }), u"");
   EXPECT_THAT(ReadText(u"new/Log.txt"), HasSubstr("Switch"));
