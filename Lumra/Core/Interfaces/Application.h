@@ -60,7 +60,7 @@ class IKWApplicationInstance : public virtual IInterface {
                            bool hookNamespace = false,
                            const TDBProgressCallback& progress = {}) = 0;
   /// False when nothing was written. Unless it is attached to the new file, the project keeps its
-  /// own.
+  /// own. Exception when that has more than was understood, unless ComplaintsProc has heard of it.
   virtual bool SaveProject(const String& fileName, bool attachToNewProject) = 0;
   virtual void NewProject() = 0;
   virtual void CloseProject() = 0;

@@ -17,7 +17,7 @@ struct TComplaint {
 
 /// Gets all complaints about a project, when it has been read. What it throws ends the loading: a
 /// host that runs builds must not leave out what it does not know. Unless a host sets it, they go
-/// to standard error.
+/// to standard error, and the file cannot be saved over.
 using TComplaintsProc = std::function<void(const std::vector<TComplaint>&)>;
 TComplaintsProc& ComplaintsProc();
 

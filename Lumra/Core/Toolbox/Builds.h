@@ -8,14 +8,14 @@ namespace Lumra {
 // build from running. With texts that a call returns, for the user, it can go on.
 
 /// Loads the packages in the folders "ActionDefs" beside the project and beside the program, those
-/// that come with the libraries, and the native ones of the settings. Of two with the same actions,
-/// that beside the project counts.
+/// that come with the libraries, and the native ones of the settings. They stay loaded, and of two
+/// with the same actions the first counts: that beside the first project of the process.
 std::vector<String> LoadPackagesFor(StringView projectFile);
 
-/// Its folder becomes the current one, from which its paths are seen. Its log goes to a temporary
-/// file if the one beside it cannot be written, and nowhere if that cannot be either. From now on,
-/// this process loads no project with something that nobody understands: a build without some of
-/// its steps would seem good.
+/// Its folder becomes the current one, from which its paths are seen: a process runs one project at
+/// a time. Its log goes to a temporary file if the one beside it cannot be written, and nowhere if
+/// that cannot be either. From now on, this process loads no project with something that nobody
+/// understands: a build without some of its steps would seem good.
 std::vector<String> LoadProjectToRun(IKWApplicationInstance& application, const String& fileName);
 
 /// Gives all variables the values that a run begins with. Those of "Name=Value", or those that the
@@ -31,7 +31,7 @@ void KeepPersistentVariables(IKWApplicationInstance& application);
 
 /// By the end of the file's name: ".html", ".xml" or ".txt".
 TExportFormat GetLogFormat(StringView fileName);
-/// Writes the log of the latest build to the file, whose folder it makes.
+/// Writes the log of the latest run to the file, whose folder it makes.
 void ExportLog(IKWApplicationInstance& application, const String& fileName);
 
 }  // namespace Lumra
