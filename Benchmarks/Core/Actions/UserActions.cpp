@@ -39,11 +39,10 @@ void Register() {
   LoadPackage(*package, TXMLDocument::FromText(PackageText));
   for (const auto& type : package->Actions) {
     CustomActionTypes().Add({type, package});
-    ActionService().RegisterCustomAction(
-        {.ActionClass = CustomActionTypes().GetActionClass(type->ActionImplType),
-         .Name = type->Name,
-         .ActionTypeID = type->ActionID},
-        type->SerializeAs);
+    ActionService().RegisterCustomAction({.ActionClass = GetActionClass(type->ActionImplType),
+                                          .Name = type->Name,
+                                          .ActionTypeID = type->ActionID},
+                                         type->SerializeAs);
   }
 }
 
