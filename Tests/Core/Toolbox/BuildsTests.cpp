@@ -50,6 +50,16 @@ TEST_F(Builds, PreferThePackagesOfTheirProject) {
   EXPECT_THAT(Run(), testing::IsSupersetOf({u"I own", u"I all"}));
 }
 
+TEST_F(Builds, LeaveAProjectInItsEncoding) {
+  const String file = GetPath(u"A.kwp8");
+  for (const auto encoding : {TEncoding::UTF8, TEncoding::UTF16LE}) {
+    TFileWriter::SaveToFile(file, u"project\nbegin\nend\n", true, encoding);
+    Load(u"A.kwp8");
+    Instance->SaveProject(file, true);
+    EXPECT_EQ(TFileReader::LoadFromFile(file).Encoding, encoding);
+  }
+}
+
 TEST_F(Builds, RefuseWhatNobodyUnderstands) {
   Write(u"A.kwp8", {}, u"missing.step; begin; end; ");
   EXPECT_THAT(ToUtf8(MessageOf([&] { Load(u"A.kwp8"); })),
