@@ -46,7 +46,9 @@ std::vector<String> FindSecretValues(const String& document) {
 
 /// Puts letters in place of the bytes that FromSystem has kept, one for each.
 String MakeReadable(String text) {
-  const bool mayHaveBytes = std::ranges::count_if(text, IsLowSurrogate) > 0;
+  char16_t bits = 0;
+  for (const char16_t c : text) bits |= c;
+  const bool mayHaveBytes = bits >= 0xDC00;
   if (mayHaveBytes) return FromUtf8(ToUtf8(text));
   return text;
 }
@@ -101,16 +103,16 @@ class TSecrets {
     for (const StringView line : SplitStr(text)) lines.insert(Trim(line));
     for (const StringView line : lines) {
       if (line.size() < ShortestPart) continue;
-      for (const String& spelling : SpellEachWay(String(line))) {
-        if (spelling.size() >= ShortestPart) Seek(spelling);
+      for (String& spelling : SpellEachWay(String(line))) {
+        if (spelling.size() >= ShortestPart) Seek(std::move(spelling));
       }
     }
   }
 
   /// Of a very long one, which would take long to compare wherever it may begin, all parts.
-  void Seek(const String& spelling) {
+  void Seek(String text) {
     constexpr size_t Longest = 500;
-    const String text = MakeReadable(spelling);
+    text = MakeReadable(std::move(text));
     for (size_t start = 0;; start += Longest / 2) {
       const String& part = *FSought.insert(text.substr(start, Longest)).first;
       FMayBegin[HashOfStart(part)] = true;
@@ -166,12 +168,13 @@ static std::vector<bool> FindPasswords(StringView text, size_t shortest) {
   TKnownSecrets& known = KnownSecrets();
   std::vector<bool> isSecret;
   if (!known.HasAny) return isSecret;
-  const auto find = [&](StringView found, auto placeOf) {
-    const String letters = MakeReadable(String(found));
+  const auto find = [&](String found, auto placeOf) {
+    const String readable = MakeReadable(std::move(found));
+    const StringView letters = readable;
     for (const TSecrets* secrets : {&known.Latest, &known.Former}) {
       if (secrets->IsEmpty()) continue;
       for (size_t i = 0; i + Shortest <= letters.size(); ++i) {
-        const size_t length = secrets->Match(StringView(letters).substr(i));
+        const size_t length = secrets->Match(letters.substr(i));
         if (length < shortest) continue;
         isSecret.resize(text.size());
         std::fill(isSecret.begin() + placeOf(i), isSecret.begin() + placeOf(i + length), true);
@@ -179,9 +182,9 @@ static std::vector<bool> FindPasswords(StringView text, size_t shortest) {
     }
   };
   const std::shared_lock lock(known.Lock);
-  find(text, std::identity());
-  for (const TReading& reading : ReadEachWay(text)) {
-    find(reading.Letters, [&](size_t i) { return reading.GetPlace(i); });
+  find(String(text), std::identity());
+  for (TReading& reading : ReadEachWay(text)) {
+    find(std::move(reading.Letters), [&](size_t i) { return reading.GetPlace(i); });
   }
   return isSecret;
 }

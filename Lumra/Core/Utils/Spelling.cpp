@@ -87,6 +87,7 @@ std::vector<TReading> ReadEachWay(StringView text) {
                                    std::pair(u'&', &TakeEntity)}) {
     if (text.find(sign) == text.npos) continue;
     TReading reading;
+    reading.Letters.reserve(text.size());
     for (StringView rest = text; !rest.empty();) {
       reading.Runs.push_back({reading.Letters.size(), text.size() - rest.size()});
       const StringView plain = rest.substr(0, rest.find(sign));
@@ -108,14 +109,13 @@ static String EncodeBehind(size_t count, const std::string& bytes) {
 
 std::vector<String> SpellEachWay(const String& text) {
   const std::string bytes = ToSystem(text);
-  const String digits = FromUtf8(ToHex(bytes)), quoted = FastReplace(text, u"'", u"'\"'\"'");
-  std::vector<String> ways = {text,
-                              FastReplace(text, u"'", u"'\\''"),
-                              quoted,
-                              FastReplace(quoted, u"\"''\"", u""),  // several in a row
-                              FastReplace(text, u" ", u"+"),
-                              digits,
-                              UpperCase(digits)};
+  const String digits = FromUtf8(ToHex(bytes));
+  std::vector<String> ways = {text, FastReplace(text, u" ", u"+"), digits, UpperCase(digits)};
+  if (text.find(u'\'') != text.npos) {
+    ways.push_back(FastReplace(text, u"'", u"'\\''"));
+    ways.push_back(FastReplace(text, u"'", u"'\"'\"'"));
+    ways.push_back(FastReplace(ways.back(), u"\"''\"", u""));  // several in a row
+  }
   const auto add = [&](const String& encoded) {
     ways.push_back(encoded);
     ways.push_back(FastReplace(FastReplace(encoded, u"+", u"-"), u"/", u"_"));
