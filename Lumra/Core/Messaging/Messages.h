@@ -124,7 +124,7 @@ struct TCoreActionEndMessage : TTimedMessage<0x141F> {
   TObjectID TargetID;
   int ActionListInstance = 0;
   bool ActionHidden = false;
-  /// The run leaves it in failure, even if the action ignores its own.
+  /// The run leaves the action in failure, whatever that ignores.
   bool HasStoppedRun = false;
 };
 

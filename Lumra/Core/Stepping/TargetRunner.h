@@ -62,7 +62,7 @@ class TTargetRunner : public TTargetContext, public virtual IStepperTarget {
     bool ExecutedOK = false;
     /// That is what has failed, and no script around it.
     bool HasFailedAtWork = false;
-    /// In failure, which nothing around it can ignore.
+    /// The run leaves the action in failure, whatever that ignores.
     bool HasStoppedRun = false;
     /// The target goes on.
     bool Result = false;
