@@ -177,8 +177,11 @@ void SetForAttempt(IKWAction& action, const String& variable, String text) {
   const auto context = action.GetActionContext();
   const auto attempt = context ? context->GetAttempt() : nullptr;
   if (!attempt) return action.SetVariable(variable, std::move(text));
-  const auto variables = action.GetVariableNameSpace();
-  const auto known = variables->ResolveVariable(variable);
+  const auto known = action.GetVariableNameSpace()->ResolveVariable(variable);
+  // An included project knows those that it shares only while it runs.
+  const auto variables =
+      Supports<TCustomVariable>(Supports<ISerializable>(known)->GetImplementation())
+          ->GetVariableNamespace();
   const String former = GetUnformattedText(*known);
   action.SetVariable(variable, std::move(text));
   const auto takeBack = [variables, variable, former, latest = GetUnformattedText(*known)] {

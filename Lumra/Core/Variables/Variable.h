@@ -86,6 +86,7 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   bool CanConvertToString() const override;
 
   void SetVariableNamespace(const Ref<IVariableNameSpace>& nameSpace) override;
+  Ref<IVariableNameSpace> GetVariableNamespace() const;
   // Other kinds of variables keep these. Here the namespace itself is asked, and most of the memory
   // of a variable spared.
   void SetNamespace(const String&) override {}
@@ -97,7 +98,6 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
  protected:
   /// All but what ties the other to its namespace.
   void CopyFrom(const TCustomVariable& other);
-  Ref<IVariableNameSpace> GetVariableNamespace() const;
 
  private:
   struct TData {
