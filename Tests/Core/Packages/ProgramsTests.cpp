@@ -159,6 +159,14 @@ TEST_F(Programs, FindInTheEnvironmentWhatTheirActionSees) {
                           .IsMacro = true});
   Run();
   EXPECT_EQ(GetOutput(), u"release out/release");
+
+  ReplaceFile(GetPath(u"tool"), "#!/bin/sh\necho own", 0755);
+  Open(u"action.group\nbegin\nvariable\nbegin\nname = PATH\ndefaultvalue = \"" + GetPath(u"") +
+       u"\"\nend\n" + Program(u"tool", {u""}) + u"\nend");
+  Loaded->GetVariableNameSpace()->AddVariable(
+      {.Name = u"PATH", .DefaultValue = *Environment::Get(u"PATH"), .MakeEnv = true});
+  Run();
+  EXPECT_EQ(GetOutput(), u"own");
 }
 
 TEST_F(Programs, BringWhatTheyComplainOfIntoTheErrorOfAFailure) {

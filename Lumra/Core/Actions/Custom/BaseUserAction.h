@@ -14,9 +14,9 @@ namespace Lumra {
 struct TCustomProgram : TCustomProgramOptions {
   String Executable, Params, StartDir;
   bool TellsOfNoOutput = true;  // an empty text if the program has written nothing
-  std::optional<std::vector<String>> Environment;  // in place of the usual one
+  /// What it finds there. If nobody has chosen that, it is what the action sees.
+  std::optional<std::vector<String>> Environment;
 
-  /// Empty if it is the usual one.
   String GetSearchPath() const;
 };
 

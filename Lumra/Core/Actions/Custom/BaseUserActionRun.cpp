@@ -162,6 +162,7 @@ String TCustomProgram::GetSearchPath() const {
 }
 
 bool TKWBaseUserAction::FindExecutable(const String& path, TCustomProgram& program) {
+  if (!program.Environment) program.Environment = GetEnvironment().GetEnvironmentBlock();
   const bool hasFolder = !ExtractFilePath(path).empty();
   const auto find = [&](const String& name) {
     const String found = FindProgram(name, program.StartDir, program.GetSearchPath());
@@ -207,8 +208,7 @@ TProcessSettings TKWBaseUserAction::GetSettingsOf(const TCustomProgram& program)
   settings.Executable = program.Executable;
   settings.Params = program.Params;
   settings.StartDir = program.StartDir;
-  settings.Environment =
-      program.Environment ? program.Environment : GetEnvironment().GetEnvironmentBlock();
+  settings.Environment = program.Environment;
   settings.WaitForCompletion = program.WaitForCompletion;
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");
