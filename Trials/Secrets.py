@@ -418,9 +418,12 @@ class Project:
             first.append(node("action.forloop", node("action.group", actionlogtitle="%Copy0%"),
                               kwvariable="Number", tovalue=50_000))
         actions = [self.get_action() for _ in range(self.random.randint(5, 25))]
+        other = self.get_action(2)
+        while "action.target.execute" in other:  # a target that calls itself in each attempt takes hours
+            other = self.get_action(2)
         parameter = node("target.args", node("target.arg", name="Given", returnvalueto="Plain2"))
         targets = [node("target", parameter, node("rootaction", *body), name=name, targetid=name)
-                   for name, body in [("Default", first + actions), ("Other", [self.get_action(2)])]]
+                   for name, body in [("Default", first + actions), ("Other", [other])]]
         file.write_text(node("project", *variables, *targets, name="Secrets"))
 
 
