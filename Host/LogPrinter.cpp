@@ -1,7 +1,5 @@
 #include "LogPrinter.h"
 
-#include "Lumra/Base/Paths.h"
-
 using namespace Lumra;
 
 TLogPrinter::TLogPrinter(const Ref<IMessageChannel>& channel, TOutput& output)
@@ -18,11 +16,10 @@ TLogPrinter::~TLogPrinter() {
 }
 
 void TLogPrinter::PrintStart(const TCoreActionStartMessage& message) {
-  FAtWork.push_back({message.ActionID, message.ActionLogTitle});
-  TellAtWork();
   // Whether a Catch has anything to do, only its end tells.
   const bool isShown = !message.ActionHidden && message.ActionClassName != u"TKWExceptAction";
-  if (message.IsAsync || !isShown) FTitles[message.ActionID] = message.ActionLogTitle;
+  FAtWork.push_back({message.ActionID, message.ActionLogTitle, message.IsAsync || !isShown});
+  TellAtWork();
   if (!isShown) return;
   PrintLine(message.ActionLogTitle);
   FSpeaker = message.ActionID;
@@ -36,12 +33,9 @@ void TLogPrinter::PrintStatus(const TCoreActionStatusMessage& message) {
       action->Hidden.emplace_back(message.Status, message.MessageText);
       return;
     }
+    if (action->SaysTitle && message.ActionID != FSpeaker) PrintLine(action->Title);
   }
-  if (message.ActionID != FSpeaker) {
-    FSpeaker = message.ActionID;
-    const auto title = FTitles.find(FSpeaker);
-    if (title != FTitles.end()) PrintLine(title->second);
-  }
+  FSpeaker = message.ActionID;
   Print(message.Status, message.MessageText);
 }
 
