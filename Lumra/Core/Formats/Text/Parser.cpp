@@ -22,8 +22,7 @@ String TDSLParser::GetErrorString(TDSLParserErrorType type, StringView tokenText
   if (type == ProjectClassNotFound) return u"Could not load the project seralization class.";
   if (type == ExpectedQuotes) {
     return u"A value with blanks stands in double quotes, in which \\\" is a quote. Between "
-           u"several "
-           u"texts there is a +.";
+           u"several texts there is a +.";
   }
   if (type == ExpectedClosingQuote) {
     return Format(u"The text that begins here ends in line %d. Is its closing quote missing?",
