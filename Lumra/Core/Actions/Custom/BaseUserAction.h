@@ -15,9 +15,7 @@ struct TCustomProgram : TCustomProgramOptions {
   String Executable, Params, StartDir;
   bool TellsOfNoOutput = true;  // an empty text if the program has written nothing
   /// What it finds there. If nobody has chosen that, it is what the action sees.
-  std::optional<std::vector<String>> Environment;
-
-  String GetSearchPath() const;
+  std::optional<TEnvBlock> Environment;
 };
 
 /// The base of actions whose type a package defines. It has the values of the properties that the

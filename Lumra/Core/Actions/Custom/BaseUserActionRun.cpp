@@ -153,19 +153,11 @@ void TKWBaseUserAction::Inject(const Ref<IKWAction>& original) {
 
 // The program.
 
-String TCustomProgram::GetSearchPath() const {
-  constexpr StringView Start = u"PATH=";
-  for (const String& line : Environment.value_or(std::vector<String>())) {
-    if (line.starts_with(Start)) return line.substr(Start.size());
-  }
-  return {};
-}
-
 bool TKWBaseUserAction::FindExecutable(const String& path, TCustomProgram& program) {
-  if (!program.Environment) program.Environment = GetEnvironment().GetEnvironmentBlock();
+  const auto searchPath = program.Environment.value_or(GetEnvironment()).Get(u"PATH");
   const bool hasFolder = !ExtractFilePath(path).empty();
   const auto find = [&](const String& name) {
-    const String found = FindProgram(name, program.StartDir, program.GetSearchPath());
+    const String found = FindProgram(name, program.StartDir, searchPath.value_or(u""));
     if (found.empty()) return false;
     program.Executable = found;
     if (program.StartDir.empty() && hasFolder) program.StartDir = ExtractFilePath(found);
@@ -208,7 +200,7 @@ TProcessSettings TKWBaseUserAction::GetSettingsOf(const TCustomProgram& program)
   settings.Executable = program.Executable;
   settings.Params = program.Params;
   settings.StartDir = program.StartDir;
-  settings.Environment = program.Environment;
+  settings.Environment = program.Environment.value_or(GetEnvironment()).GetEnvironmentBlock();
   settings.WaitForCompletion = program.WaitForCompletion;
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");

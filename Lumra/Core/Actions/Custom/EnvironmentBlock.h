@@ -6,13 +6,12 @@
 
 namespace Lumra {
 
-/// The environment of a program that a user-defined action starts. It begins as that of this
-/// process.
+/// The environment of a program that a user-defined action starts.
 class TCustomEnvironmentBlock : public TNumberedMethods<> {
  public:
   static void Describe(TDescription<TCustomEnvironmentBlock, TWeakReferencedObject>& info);
   const TClassInfo& GetClassInfo() const override { return ClassInfoOf<TCustomEnvironmentBlock>(); }
-  /// The current environment is that which the program would get.
+  /// The current one is what the program would get otherwise.
   explicit TCustomEnvironmentBlock(const TEnvBlock& current = Environment::GetBlock())
       : FCurrent(current) {
     FBlock.Load(FCurrent);
@@ -22,6 +21,7 @@ class TCustomEnvironmentBlock : public TNumberedMethods<> {
   void LoadCurrentEnvironmentBlock();
   void AddOrSet(const String& name, const String& value);
   void RemoveVariable(const String& name);
+  const TEnvBlock& GetBlock() const { return FBlock; }
   /// "Name=Value"
   Ref<TStringList> GetEnvironmentVars() const;
   /// Whether anybody has used the calls above, if only in vain.

@@ -277,11 +277,7 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   const auto environment = New<TCustomEnvironmentBlock>(GetEnvironment());
   ask(u"GetEnvironmentBlock", u"GetEnvironmentVars script failed.",
       {{u"EnvironmentBlock", DispatchFor(environment)}});
-  if (environment->GetIsAltered()) {
-    const auto lines = environment->GetEnvironmentVars();
-    program.Environment.emplace();
-    for (const auto& [line, _] : *lines) program.Environment->push_back(line);
-  }
+  if (environment->GetIsAltered()) program.Environment = environment->GetBlock();
   const auto commandLine = New<TCommandLine>();
   if (!Agrees(*NewCall(u"GetCommandLine", context, {{u"CommandLine", DispatchFor(commandLine)}}))) {
     return false;

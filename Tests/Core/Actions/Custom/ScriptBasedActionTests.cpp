@@ -355,6 +355,16 @@ TEST_F(ScriptBasedAction, ComesBackFromWhereItsScriptsHaveGone) {
   EXPECT_THAT(RunCopy(), ElementsAre(u"I " + TPathUtils::GetCurrentDir()));
 }
 
+TEST_F(ScriptBasedAction, GivesItsProgramWhatItsScriptsHaveJustChanged) {
+  Load(u"Execute Program Action",
+       {{u"GetExecutablePath", u"return 'sh';"},
+        {u"GetCommandLine", u"CommandLine.AddArgument('-c', 'echo $V', qtDouble);"},
+        {u"BeforeExecute", u"Context.SetVariable('V', 'late');"}});
+  Open(u"demo.copy\nbegin\nactiontypeid = \"{A1}\"\nend");
+  Loaded->GetVariableNameSpace()->ResolveVariable(u"V")->SetMakeEnv(true);
+  EXPECT_THAT(Run(), ElementsAre(u"I late"));
+}
+
 /// Without scripts for the output, it is logged as a whole.
 TEST_F(ScriptBasedAction, LogsWhatItsProgramHasWritten) {
   Load(u"Execute Program Action",
