@@ -205,9 +205,11 @@ void TBuildWriter::ActionChildrenDone(const TCoreActionChildrenDoneMessage& mess
            list ? list->LogID : 0);
   }
   if (!run) return;
-  const bool hasFailures = FFailures.contains(run->LogID);
-  TakeFailures(*run, hasFailures);
-  if (run->IsAnswer && !hasFailures) AnswerFailures(run->ParentID);
+  if (FFailures.contains(run->LogID)) {
+    TakeFailures(*run, true);
+  } else if (run->IsAnswer) {
+    AnswerFailures(run->ParentID);
+  }
   EndRun(run);
 }
 
