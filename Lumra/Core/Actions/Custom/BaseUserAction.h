@@ -123,8 +123,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// starts in its own where the text names one, and not only a variable that holds its path. False
   /// when the text cannot be expanded.
   bool FindExecutable(const String& path, TCustomProgram& program);
-  /// What its program finds there. For names of variables that have a place in the environment it
-  /// is what the action itself sees by them.
+  /// What its program finds there, with the variables that the action sees.
   TEnvBlock GetEnvironment() const;
   /// Runs it until it ends, and gives its exit code.
   int RunProgram(TCustomActionContext& context, const TCustomProgram& program);
@@ -154,6 +153,8 @@ class TKWBaseUserAction : public TKWMultiExecAction,
 
   void Bind(const TCustomActionType& type);
   void GiveReason(const String& reason);
+  /// Gives what the action sees by the names of variables that have a place in the environment.
+  void ForEachInEnvironment(const std::function<void(const String& name, IVariable&)>& take) const;
   TProcessSettings GetSettingsOf(const TCustomProgram& program);
   void SetOutput(const String& name, String text);
   String GetTagText(StringView name) const;

@@ -362,7 +362,7 @@ void TKWScriptBasedAction::AddLastOutput() {
   // Many a compiler and test complains where others write their results.
   for (const auto* const last : {&FLastOutput, &FLastErrors}) {
     std::vector<StringView> lines;
-    for (const String& text : *last) std::ranges::copy(SplitStr(text), std::back_inserter(lines));
+    for (const String& part : *last) std::ranges::copy(SplitStr(part), std::back_inserter(lines));
     for (size_t i = lines.size() - std::min(lines.size(), MostLastLines); i < lines.size(); ++i) {
       text.append(LineBreak).append(lines[i]);
     }
