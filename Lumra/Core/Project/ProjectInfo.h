@@ -31,7 +31,7 @@ struct TKeptVariable {
   std::optional<bool> IsCountedUp;
 };
 
-/// In place of one that has had the new name. Does nothing where there is none.
+/// Takes the place of one that has the new name. Does nothing where none has the old one.
 template <class T> void Rename(TNameMap<T>& map, const String& name, const String& newName) {
   auto node = map.extract(name);
   if (!node) return;

@@ -564,10 +564,6 @@ Variant TCustomVariable::Convert(Variant value) const {
   }
 }
 
-void KeepLineHiddenFor(const Ref<IVariableNameSpace>& nameSpace, StringView name, StringView line) {
-  if (nameSpace && nameSpace->GetVariableType(name) == btPassword) KeepHidden(line);
-}
-
 void TVariable::Describe(TDescription<TVariable, TCustomVariable>& info) {
   using T = TVariable;
   info.SerializeName = u"variable";

@@ -164,9 +164,6 @@ class TCustomVariable : public TSerializableObject, public virtual IVariable {
   TWeakReference<IVariableNameSpace> FVariableNamespace;
 };
 
-/// For who logs the lines of a text before a variable gets it: those for a password are secrets.
-void KeepLineHiddenFor(const Ref<IVariableNameSpace>& nameSpace, StringView name, StringView line);
-
 /// A variable of a project, of the system or of a run.
 class TVariable : public TCustomVariable {
  public:

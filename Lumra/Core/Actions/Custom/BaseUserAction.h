@@ -180,7 +180,7 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   TIteration FIteration{*this, *this};
   TCustomActionContext* FIterationContext = nullptr;
   Ref<TStringList> FIteratorList;
-  Ref<IVariable> FOutputVariable;  // since it has that of the program at work
+  Ref<IVariable> FOutputVariable;  // once it has the output of this run
 };
 
 }  // namespace Lumra
