@@ -439,7 +439,11 @@ void TCustomVariable::LeaveEnvironment(const IVariableNameSpace& variables) {
   for (const auto& each : variables.Variables()) {
     const auto variable = each->GetMakeEnv() ? Supports<TCustomVariable>(each) : nullptr;
     if (!variable) continue;
-    variable->ReadValue();  // a script may have changed it there
+    try {
+      variable->ReadValue();  // a script may have changed it there
+    } catch (const EVariableTypeException&) {
+      // to what it cannot be
+    }
     EnvironmentValues::Remove(*variable, true);
   }
 }

@@ -347,6 +347,13 @@ TEST_F(Variable, KeepsItsOwnValueBesideOthersInTheEnvironment) {
   TCustomVariable::LeaveEnvironment(*second);
   EXPECT_EQ(Environment::Get(u"LUMRA_T"), u"outside");
   EXPECT_EQ(get(second), u"three");
+
+  const auto third = New<TVariableNamespace>();
+  third->AddVariable(
+      {.Name = u"LUMRA_T", .Type = btInteger, .DefaultValue = u"4", .MakeEnv = true});
+  Environment::Set(u"LUMRA_T", u"no number");
+  TCustomVariable::LeaveEnvironment(*third);
+  EXPECT_EQ(get(third), u"4");
 }
 
 TEST_F(Variable, AppendsNumbersToNumbersAndTextsToTexts) {
