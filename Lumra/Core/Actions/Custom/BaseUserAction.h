@@ -123,8 +123,8 @@ class TKWBaseUserAction : public TKWMultiExecAction,
   /// starts in its own where the text names one, and not only a variable that holds its path. False
   /// when the text cannot be expanded.
   bool FindExecutable(const String& path, TCustomProgram& program);
-  /// What its program finds there, with the variables that the action sees.
-  TEnvBlock GetEnvironment() const;
+  /// What the program finds there, with the variables that the action sees.
+  TEnvBlock GetEnvironment(const TCustomProgram& program) const;
   /// Runs it until it ends, and gives its exit code.
   int RunProgram(TCustomActionContext& context, const TCustomProgram& program);
 

@@ -155,10 +155,13 @@ void TKWBaseUserAction::Inject(const Ref<IKWAction>& original) {
 // The program.
 
 bool TKWBaseUserAction::FindExecutable(const String& path, TCustomProgram& program) {
-  const auto searchPath = program.Environment.value_or(GetEnvironment()).Get(u"PATH");
   const bool hasFolder = !ExtractFilePath(path).empty();
   const auto find = [&](const String& name) {
-    const String found = FindProgram(name, program.StartDir, searchPath.value_or(u""));
+    String searchPath;
+    if (ExtractFilePath(name).empty()) {
+      searchPath = GetEnvironment(program).Get(u"PATH").value_or(u"");
+    }
+    const String found = FindProgram(name, program.StartDir, searchPath);
     if (found.empty()) return false;
     program.Executable = found;
     if (program.StartDir.empty() && hasFolder) program.StartDir = ExtractFilePath(found);
@@ -187,7 +190,8 @@ void TKWBaseUserAction::ForEachInEnvironment(
   }
 }
 
-TEnvBlock TKWBaseUserAction::GetEnvironment() const {
+TEnvBlock TKWBaseUserAction::GetEnvironment(const TCustomProgram& program) const {
+  if (program.Environment) return *program.Environment;
   TEnvBlock environment = Environment::GetBlock();
   const auto variables = GetVariableNameSpace();
   const auto expand = [&](bool useDefaults, IVariableNameSpace*, IVariableAntiRecursion& guard,
@@ -207,7 +211,7 @@ TProcessSettings TKWBaseUserAction::GetSettingsOf(const TCustomProgram& program)
   settings.Executable = program.Executable;
   settings.Params = program.Params;
   settings.StartDir = program.StartDir;
-  settings.Environment = program.Environment.value_or(GetEnvironment()).GetEnvironmentBlock();
+  settings.Environment = GetEnvironment(program).GetEnvironmentBlock();
   settings.WaitForCompletion = program.WaitForCompletion;
   settings.TerminateEvent = &GetTerminateEvent();
   const auto isOEM = FPropertyStore->FindProperty(u"ForceOEMCodepage");

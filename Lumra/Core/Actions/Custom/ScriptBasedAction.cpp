@@ -274,7 +274,7 @@ bool TKWScriptBasedAction::ChooseProgram(TCustomActionContext& context, TCustomP
   if (Trim(path).empty()) throw EFailAction(u"No path to the executable has been provided.");
   program.StartDir = ask(u"GetStartDir", u"GetStartDir script failed.").AsText();
 
-  const auto environment = New<TCustomEnvironmentBlock>(GetEnvironment());
+  const auto environment = New<TCustomEnvironmentBlock>(GetEnvironment(program));
   ask(u"GetEnvironmentBlock", u"GetEnvironmentVars script failed.",
       {{u"EnvironmentBlock", DispatchFor(environment)}});
   if (environment->GetIsAltered()) program.Environment = environment->GetBlock();
