@@ -329,10 +329,12 @@ class Project:
 
     def get_text(self):
         i = self.random.randrange(len(self.secrets))
+        # A secret in it may stand beside references. A later build knows them only together, as they were kept.
+        kept = "%Kept%" if self.takes_secrets else "%!Kept%"
         return self.random.choice([
             f"%Copy{i}%", f"user:%Copy{i}%@host", f"%Copy{i}.Trim()%", f"%Hidden{i}%",
             f"$(Copy{i}) 5%", f"%Copy{i}% %Nope%", f"%Plain{i % 3}%", f"%Macro%",
-            "%Set.Password%", "%Given%", f"%Kept% %Copy{i}%"])
+            "%Set.Password%", "%Given%", f"{kept} %Copy{i}%"])
 
     def get_script(self, place):
         language = self.random.choice(list(STATEMENTS))
