@@ -385,6 +385,8 @@ class Project:
             children.append(node("action.outputmonitor", **self.get_properties(self.monitor, 0.8)))
         if depth < 2:
             children += [self.get_action(depth + 1) for _ in range(self.random.choice([0, 0, 1, 2]))]
+        if kind == "action.stack-queue.iterator":  # a loop that fills its own list never ends
+            children = [child for child in children if not re.search("queue.(push|insert)", child, re.IGNORECASE)]
         return node(kind, *children, ignorefailure=True, **properties)
 
     def write(self, file, takes_secrets):
