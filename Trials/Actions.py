@@ -307,11 +307,11 @@ class Actions:
     # Loops.
 
     def do_each(self, action, scope, _, state):
-        if "letters" not in state:
-            state["letters"] = list(action.properties["text"].evaluate(scope))
-        if not state["letters"]:
+        letters = state["letters"] if "letters" in state else list(action.properties["text"].evaluate(scope))
+        if not letters:
             return False
-        scope.set(action.properties["variable"], state["letters"].pop(0))
+        scope.set(action.properties["variable"], letters.pop(0))
+        state["letters"] = letters  # only now has the loop begun
         return True
 
     def do_forloop(self, action, scope, _, state):
