@@ -649,9 +649,5 @@ TKWUserActionPropertyType KWUserPropertyStringToType(StringView text) {
 TKWEventParamType KWUserEventStringToType(StringView text) {
   return ToEnum<TKWEventParamType>(text);
 }
-StringView ToPackageText(TKWUserActionImplType value) { return ToText(value); }
-StringView ToPackageText(TKWUserActionBaseType value) { return ToText(value); }
-StringView ToPackageText(TKWUserActionPropertyType value) { return ToText(value); }
-StringView ToPackageText(TKWEventParamType value) { return ToText(value); }
 
 }  // namespace Lumra

@@ -58,9 +58,5 @@ TKWUserActionImplType KWUserActionStringToType(StringView text);
 TKWUserActionBaseType KWUserActionStringToBaseType(StringView text);
 TKWUserActionPropertyType KWUserPropertyStringToType(StringView text);
 TKWEventParamType KWUserEventStringToType(StringView text);
-StringView ToPackageText(TKWUserActionImplType value);
-StringView ToPackageText(TKWUserActionBaseType value);
-StringView ToPackageText(TKWUserActionPropertyType value);
-StringView ToPackageText(TKWEventParamType value);
 
 }  // namespace Lumra
