@@ -81,7 +81,6 @@ bool TKWManagedScriptEngine::Run(const TParts& parts, std::vector<TScriptParamet
     FIsRunning = isRunning;
   };
   const TScriptStop stop(FTerminateEvent);
-  TPooledScriptEngine::KeepCurrentFolder();
   setIsRunning(true);
   const std::shared_ptr<void> ended(nullptr, [&](void*) { setIsRunning(false); });
   const bool isOK = FEngine->RunScript(parts, variables, objects, callback);
