@@ -107,15 +107,9 @@ static String EncodeBehind(size_t count, const std::string& bytes) {
   return encoded.substr(start, end - start);
 }
 
-std::vector<String> SpellEachWay(const String& text) {
-  const std::string bytes = ToSystem(text);
-  const String digits = FromUtf8(ToHex(bytes));
-  std::vector<String> ways = {text, FastReplace(text, u" ", u"+"), digits, UpperCase(digits)};
-  if (text.find(u'\'') != text.npos) {
-    ways.push_back(FastReplace(text, u"'", u"'\\''"));
-    ways.push_back(FastReplace(text, u"'", u"'\"'\"'"));
-    ways.push_back(FastReplace(ways.back(), u"\"''\"", u""));  // several in a row
-  }
+static void SpellBytes(const std::string& bytes, std::vector<String>& ways) {
+  ways.push_back(FromUtf8(ToHex(bytes)));
+  ways.push_back(UpperCase(ways.back()));
   const auto add = [&](const String& encoded) {
     ways.push_back(encoded);
     ways.push_back(FastReplace(FastReplace(encoded, u"+", u"-"), u"/", u"_"));
@@ -126,6 +120,18 @@ std::vector<String> SpellEachWay(const String& text) {
       add(EncodeBehind(0, bytes.substr(start, width)));
     }
   }
+}
+
+std::vector<String> SpellEachWay(const String& text) {
+  std::vector<String> ways = {text, FastReplace(text, u" ", u"+")};
+  if (text.find(u'\'') != text.npos) {
+    ways.push_back(FastReplace(text, u"'", u"'\\''"));
+    ways.push_back(FastReplace(text, u"'", u"'\"'\"'"));
+    ways.push_back(FastReplace(ways.back(), u"\"''\"", u""));  // several in a row
+  }
+  SpellBytes(ToSystem(text), ways);
+  // As PowerShell has it, for which a letter is two bytes.
+  SpellBytes({reinterpret_cast<const char*>(text.data()), text.size() * sizeof text[0]}, ways);
   return ways;
 }
 

@@ -84,6 +84,10 @@ String EncodePercent(const String& text, std::string_view plain) {
 }
 
 /// As others write it into their own formats: addresses, markup, commands, certificates.
+static std::string ToUtf16Bytes(const String& text) {
+  return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof text[0]};
+}
+
 TEST(Passwords, AreHiddenInEachSpelling) {
   using TSpelling = String (*)(const String&);
   static constexpr TSpelling Spellings[] = {
@@ -129,7 +133,8 @@ TEST(Passwords, AreHiddenInEachSpelling) {
         return json;
       },
       [](const String& text) { return FromUtf8(ToHex(ToUtf8(text))); },
-      [](const String& text) { return UpperCase(FromUtf8(ToHex(ToUtf8(text)))); }};
+      [](const String& text) { return UpperCase(FromUtf8(ToHex(ToUtf8(text)))); },
+      [](const String& text) { return FromUtf8(ToHex(ToUtf16Bytes(text))); }};
   constexpr StringView Letters =
       u"abcdefghijkLMNOPQRSTUVWXYZ0123456789!#$%&/+=-_.:;,<>()[]{}\"'\\ ~^|@*?üÄéЖ";
   std::mt19937 random(7);
@@ -144,6 +149,7 @@ TEST(Passwords, AreHiddenInEachSpelling) {
     for (const std::string before : {"", "a", "ab"}) {
       const String shown = HidePasswords(EncodeBase64(before + ToUtf8(secret) + "!"));
       EXPECT_LE(shown.size(), 3 + 5 + 4) << ToUtf8(secret) << " is " << ToUtf8(shown);
+      EXPECT_LE(HidePasswords(EncodeBase64(before + ToUtf16Bytes(secret) + "!")).size(), 3 + 5 + 4);
     }
   }
 }
