@@ -41,10 +41,19 @@ std::unique_ptr<IScriptLanguage> CreateScriptLanguage(StringView name, const ISc
 }
 
 std::unique_ptr<ILMScriptEngine> CreateScriptEngine(StringView name) {
-  if (!SameText(name, u"Python")) throw Exception(u"There is no script language " + String(name));
+  constexpr const char* Module = "libLumraInterpreters.so";
   using TCreate = ILMScriptEngine* (*)();
-  static const auto python = TCreate(FindInModule("libLumraPython.so", "CreateScriptEngine"));
-  return std::unique_ptr<ILMScriptEngine>(python());
+  TCreate create;
+  if (SameText(name, u"Python")) {
+    static const auto python = TCreate(FindInModule(Module, "CreatePythonEngine"));
+    create = python;
+  } else if (SameText(name, u"PowerShell")) {
+    static const auto powerShell = TCreate(FindInModule(Module, "CreatePowerShellEngine"));
+    create = powerShell;
+  } else {
+    throw Exception(u"There is no script language " + String(name));
+  }
+  return std::unique_ptr<ILMScriptEngine>(create());
 }
 
 }  // namespace Lumra

@@ -6,8 +6,9 @@
 
 namespace Lumra {
 
-/// Values on their way to a script in another process and back, for which Data/ScriptHost.py has
-/// the same. The objects of the program stay here, and the script knows them by their numbers.
+/// Values on their way to a script in another process and back, for which Data/ScriptHost.py and
+/// PowerShellHost.cs have the same. The objects of the program stay here, and the script knows them
+/// by their numbers.
 class TSharedValues {
  public:
   std::string Pack(const Variant& value);

@@ -1,4 +1,4 @@
-#include "Lumra/Languages/Python/Values.h"
+#include "Lumra/Languages/Interpreters/Values.h"
 
 #include <cmath>
 #include <cstring>
@@ -22,6 +22,12 @@ template <class T> static T Take(std::string_view& bytes) {
   T value;
   std::memcpy(&value, Take(bytes, sizeof value).data(), sizeof value);
   return value;
+}
+
+/// Whether it has elements, by their places.
+static bool IsList(IDispatch& object) {
+  return object.IsMethod(IDispatch::DefaultMember) &&
+         object.GetIDOfName(u"Count") != IDispatch::UnknownMember;
 }
 
 std::string TSharedValues::Pack(const Variant& value) {
@@ -82,6 +88,7 @@ void TSharedValues::Pack(const Variant& value, std::string& bytes) {
       Add(bytes, number);
       // The program may have other wrappers of the same object.
       Add(bytes, uint64_t(uintptr_t(Variant(object).AsObject().Get())));
+      Add(bytes, IsList(*object));
       break;
     }
     default:

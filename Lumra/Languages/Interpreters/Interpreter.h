@@ -28,12 +28,19 @@ class TScriptConnection {
   std::string FRequest;
 };
 
-/// A process in which Data/ScriptHost.py forks one for each script. This one must not be forked for
-/// that: the new one would have the locks that other threads hold at that moment, for ever.
+/// What serves the scripts of a language.
+struct TScriptHost {
+  TCommand (*GetCommand)();
+  String NotStarted;  // begins the error if it cannot be started
+};
+extern const TScriptHost PythonHost, PowerShellHost;
+
+/// A process that runs scripts of one language, or forks one for each. This one must not be forked
+/// for that: the new one would have the locks that other threads hold at that moment, for ever.
 class TInterpreter {
  public:
-  /// Ready for a script. Exception if Python cannot be started.
-  static std::unique_ptr<TInterpreter> Get();
+  /// Ready for a script. Exception if the host cannot be started.
+  static std::unique_ptr<TInterpreter> Get(const TScriptHost& host);
   /// For the next one. Else it ends with all that its script has started.
   static void Release(std::unique_ptr<TInterpreter> interpreter);
 
@@ -44,7 +51,7 @@ class TInterpreter {
   };
   using TNews = std::variant<TScriptConnection, TEnd>;
   TWaitable GetInput() const { return TWaitable(FDoor.Get()); }
-  /// Waits for a new connection or the end of the script. Exception when the interpreter has died.
+  /// Waits for a new connection or the end of the script, which can be that of the process.
   TNews Read();
 
   const std::shared_ptr<TChildProcess>& GetProcess() const { return FProcess; }
@@ -54,10 +61,13 @@ class TInterpreter {
   Variant GetNewEnvironment() const;
 
  private:
-  TInterpreter();
+  explicit TInterpreter(const TScriptHost& host);
+  static std::unique_ptr<TInterpreter> TakeIdle(const TScriptHost& host);
+  /// For the next script. False if the process has ended.
   bool Call();
 
-  const std::vector<String> FEnvironment = Environment::GetAll();
+  const TScriptHost& FHost;
+  std::vector<String> FEnvironment;
   TDescriptor FDoor;
   std::shared_ptr<TChildProcess> FProcess;
   std::vector<TScriptConnection> FConnections;

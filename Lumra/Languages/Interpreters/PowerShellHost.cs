@@ -1,0 +1,560 @@
+// What Data/ScriptHost.ps1 cannot do itself: the way to the build, and the objects of the build. It is
+// compiled without PowerShell, which only those need who run such scripts.
+using System;
+using System.Collections;
+using System.Collections.Concurrent;
+using System.Collections.Generic;
+using System.Dynamic;
+using System.Globalization;
+using System.IO;
+using System.IO.Pipes;
+using System.Linq;
+using System.Reflection;
+using System.Runtime.InteropServices;
+using System.Text;
+using System.Text.RegularExpressions;
+using System.Threading;
+using Microsoft.Win32.SafeHandles;
+
+namespace Lumra {
+
+enum Use { Method, Get, Put }  // of a member
+enum Answer { Value, Member, Report, Unknown, Error }
+enum Next { Script, Nothing, Process }  // after the end of one
+
+static class LibC {
+  public const int AF_UNIX = 1, SOCK_STREAM = 1, SOCK_CLOEXEC = 0x80000, SOL_SOCKET = 1, SCM_RIGHTS = 1,
+                   SHUT_RD = 0, F_DUPFD_CLOEXEC = 1030, POLLIN = 1, WNOHANG = 1, PR_SET_CHILD_SUBREAPER = 36;
+
+  [DllImport("libc")] public static extern int dup2(int from, int to);
+  [DllImport("libc")] public static extern int execve(string program, string[] arguments, string[] variables);
+  [DllImport("libc")] public static extern int fcntl(int file, int command, int least);
+  [DllImport("libc")] public static extern int open(string path, int flags);
+  [DllImport("libc")] public static extern int poll(ref Poll file, IntPtr count, int milliseconds);
+  [DllImport("libc")] public static extern int prctl(int option, long value, long b, long c, long d);
+  [DllImport("libc")] public static extern IntPtr recv(int socket, byte[] bytes, IntPtr size, int flags);
+  [DllImport("libc")] public static extern IntPtr send(int socket, int[] numbers, IntPtr size, int flags);
+  [DllImport("libc")] public static extern IntPtr sendmsg(int socket, ref Message message, int flags);
+  [DllImport("libc")] public static extern int shutdown(int socket, int how);
+  [DllImport("libc")] public static extern int socketpair(int domain, int type, int protocol, int[] ends);
+  [DllImport("libc")] public static extern int waitpid(int process, IntPtr status, int options);
+
+  [StructLayout(LayoutKind.Sequential)]
+  public struct Poll {
+    public int File;
+    public short Events, Found;
+  }
+  [StructLayout(LayoutKind.Sequential)]
+  public struct Message {
+    public IntPtr Name;
+    public int NameSize;
+    public IntPtr Parts, PartCount, Control, ControlSize;
+    public int Flags;
+  }
+
+  public static void SendFile(int socket, int file) {
+    // Parts: one, of a byte. Control: its size, its kind, and the file.
+    var memory = Marshal.AllocHGlobal(48);
+    Marshal.Copy(new long[] {(long)memory, 1, 20, SOL_SOCKET | (long)SCM_RIGHTS << 32, file}, 0, memory, 5);
+    var message = new Message {Parts = memory, PartCount = (IntPtr)1, Control = memory + 16,
+                               ControlSize = (IntPtr)24};
+    sendmsg(socket, ref message, 0);
+    Marshal.FreeHGlobal(memory);
+  }
+}
+
+// What the build and its scripts tell each other.
+public static class Build {
+  const int IdleTime = 300000;  // until the process ends if it gets no script
+  const int Grace = 500;        // for what a script has started and not waited for
+  const int PipeSize = 4096;    // what a pipe takes in one piece
+  const string ScriptFile = "/ScriptRun.ps1";  // of which authors need not know
+
+  static readonly int door = LibC.fcntl(0, LibC.F_DUPFD_CLOEXEC, 3);  // for the ends of connections
+  static readonly Stream output = Console.OpenStandardOutput(), requests;
+  static readonly BinaryReader answers;
+  static byte[] mark;
+  static object[] objects;  // whose members are names of their own
+  static bool isSpoilt;     // by a library of a script, which no other one may find
+  // Those of .NET and PowerShell.
+  static readonly string[] Folders = {Path.GetDirectoryName(typeof(object).Assembly.Location) + "/",
+                                      Path.GetDirectoryName(ProgramObject.Nothing.GetType().Assembly.Location) + "/"};
+  static bool hasTable;
+  static int blankLines;  // that it may end with
+  internal static readonly ConcurrentQueue<object> Forgotten = new ConcurrentQueue<object>();
+
+  static Build() {
+    var ends = new int[2];
+    LibC.socketpair(LibC.AF_UNIX, LibC.SOCK_STREAM | LibC.SOCK_CLOEXEC, 0, ends);
+    var handle = new SafePipeHandle((IntPtr)ends[0], true);
+    requests = new AnonymousPipeClientStream(PipeDirection.Out, handle);
+    answers = new BinaryReader(new BufferedStream(new AnonymousPipeClientStream(PipeDirection.In, handle)));
+    LibC.SendFile(door, ends[1]);
+    new SafePipeHandle((IntPtr)ends[1], true).Dispose();
+    LibC.dup2(LibC.open("/dev/null", 0), 0);  // nobody is there to answer
+    LibC.prctl(LibC.PR_SET_CHILD_SUBREAPER, 1, 0, 0, 0);  // what scripts leave running comes here
+    AppDomain.CurrentDomain.AssemblyLoad += (sender, load) => {
+      var assembly = load.LoadedAssembly;
+      isSpoilt |= !assembly.IsDynamic && !Array.Exists(Folders, assembly.Location.StartsWith);
+    };
+    // "[Environment]::Exit(0)" is a success.
+    AppDomain.CurrentDomain.ProcessExit += (sender, end) => {
+      if (mark != null) Tell("Results", new object[0]);
+    };
+  }
+
+  // Null once there are no more.
+  public static object[] GetTask() {
+    var wanted = new LibC.Poll {File = door, Events = LibC.POLLIN};
+    // Whoever calls at this moment takes another process.
+    if (LibC.poll(ref wanted, (IntPtr)1, IdleTime) == 0) LibC.shutdown(door, LibC.SHUT_RD);
+    if ((long)LibC.recv(door, new byte[1], (IntPtr)1, 0) <= 0) return null;
+    var task = (object[])Values.Read(answers);
+    objects = (object[])task[2];
+    mark = Encoding.UTF8.GetBytes("\0" + task[6]);
+    Script.Begin(task);
+    return task;
+  }
+
+  // Whether the next script can come. What one has changed in the process, a new process forgets.
+  public static bool EndTask(bool startsAnew) {
+    var next = HasLeft() ? Next.Nothing : startsAnew || isSpoilt ? Next.Process : Next.Script;
+    LibC.send(door, new[] {0, (int)next}, (IntPtr)8, 0);
+    if (next == Next.Process) {
+      LibC.dup2(door, 0);
+      LibC.execve("/proc/self/exe", ReadTexts("/proc/self/cmdline"), ReadTexts("/proc/self/environ"));
+    }
+    return next == Next.Script;
+  }
+
+  static string[] ReadTexts(string file) {
+    var texts = File.ReadAllText(file).Split('\0');
+    texts[texts.Length - 1] = null;
+    return texts;
+  }
+
+  static bool HasLeft() {
+    for (var end = DateTime.UtcNow.AddMilliseconds(Grace);; Thread.Sleep(5)) {
+      int ended;
+      while ((ended = LibC.waitpid(-1, IntPtr.Zero, LibC.WNOHANG)) > 0) {}
+      if (ended < 0 || DateTime.UtcNow > end) return ended == 0;
+    }
+  }
+
+  // What needs no answer has its place in the output, and so among all that the build gets.
+  public static void Tell(string what, object value) {
+    var message = MakeMessage(what, value);
+    if (mark.Length + message.Length > PipeSize) {  // the output of others could come in between
+      Ask(message);
+      return;
+    }
+    var whole = new byte[mark.Length + message.Length];
+    mark.CopyTo(whole, 0);
+    message.CopyTo(whole, mark.Length);
+    output.Write(whole, 0, whole.Length);
+  }
+
+  // What a name means that the script does not define itself. Null if it is nothing.
+  public static object Find(string name) {
+    foreach (ProgramObject each in objects) {
+      if (TryUse(each, name, Lumra.Use.Get, out var value)) return value;
+    }
+    return null;
+  }
+
+  internal static object Use(ProgramObject target, object member, Use use, params object[] arguments) {
+    if (TryUse(target, member, use, out var value, arguments)) return value;
+    throw new MissingMemberException("This object of the build has no member '" + member + "'");
+  }
+
+  // Without the blank lines around it.
+  public static void WriteTable(IEnumerable lines, bool isEnd) {
+    foreach (var each in lines) {
+      var line = each.ToString().TrimEnd();
+      if (line == "") {
+        ++blankLines;
+        continue;
+      }
+      for (; hasTable && blankLines > 0; --blankLines) Console.Out.WriteLine();
+      blankLines = 0;
+      hasTable = true;
+      Console.Out.WriteLine(line);
+    }
+    if (!isEnd) return;
+    hasTable = false;
+    blankLines = 0;
+  }
+
+  // An error, a warning or the like, in an array, as PowerShell would take it out of its PSObject.
+  public static void TellRecord(object[] records) {
+    var record = Values.Unwrap(records[0]);
+    var kind = record.GetType().Name;
+    if (kind.EndsWith("WarningRecord")) {
+      Tell("Warning", record + "\n");
+    } else if (kind.EndsWith("DebugRecord")) {
+      Tell("Debug", record + "\n");
+    } else if (kind.EndsWith("ErrorRecord") && IsFailure(records[0], record)) {
+      TellError(record);
+    } else {
+      Console.Out.WriteLine(record);
+    }
+  }
+
+  // The script has answered an error if it writes it itself. What programs write is none.
+  static bool IsFailure(object item, object record) {
+    var stream = item.GetType().GetProperty("WriteStream", BindingFlags.Instance | BindingFlags.NonPublic);
+    return !((string)Get(record, "FullyQualifiedErrorId")).StartsWith("NativeCommandError") &&
+           (stream == null || stream.GetValue(item).ToString() == "Error");
+  }
+
+  public static void TellError(object record) {
+    var places = new List<string>(((string)Get(record, "ScriptStackTrace") ?? "").Split('\n'));
+    places.RemoveAll(place => place.Contains(ScriptFile) || place.Contains("<No file>"));
+    var invocation = Get(record, "InvocationInfo");
+    var script = invocation == null ? null : (string)Get(invocation, "ScriptName");
+    if (!string.IsNullOrEmpty(script) && !script.EndsWith(ScriptFile)) {
+      if (places.Count > 0) places.RemoveAt(0);
+      places.Insert(0, (string)Get(invocation, "PositionMessage"));
+    }
+    var text = string.Join("\n", places).Replace("<ScriptBlock>, ", "").Replace(Script.Folder + "/", "");
+    Tell("Failure", record + "\n" + text);
+  }
+
+  internal static object Get(object value, string property) {
+    return value.GetType().GetProperty(property).GetValue(value);
+  }
+
+  // With a name, the member is sought in any case of letters.
+  static bool TryUse(ProgramObject target, object member, Use use, out object value,
+                     params object[] arguments) {
+    var forgotten = new List<object>();
+    while (Forgotten.TryDequeue(out var number)) forgotten.Add(number);
+    var answer = Ask(MakeMessage(target.Number, member, (int)use, arguments, Environment.CurrentDirectory,
+                                 forgotten));
+    if (answer.Length > 2) Environment.CurrentDirectory = (string)answer[2];
+    var kind = (Answer)answer[0];
+    value = kind == Answer.Value ? answer[1] : kind == Answer.Unknown ? null : new Member(target, answer[1]);
+    return kind != Answer.Unknown;
+  }
+
+  static object[] Ask(byte[] message) {
+    object[] answer;
+    lock (requests) {
+      requests.Write(message, 0, message.Length);
+      answer = (object[])Values.Read(answers);
+    }
+    if ((Answer)answer[0] == Answer.Error) throw new InvalidOperationException((string)answer[2]);
+    return answer;
+  }
+
+  static byte[] MakeMessage(params object[] parts) {
+    var message = new MemoryStream();
+    var writer = new BinaryWriter(message);
+    writer.Write(0);
+    Values.Write(writer, parts);
+    message.Position = 0;
+    writer.Write((int)message.Length - 4);
+    return message.ToArray();
+  }
+
+  // By its mark the build finds all that a script starts. PowerShell finds its modules by the other one.
+  public static void SetEnvironment(object[] lines) {
+    var former = Environment.GetEnvironmentVariables();
+    former.Remove("KWSTARTEDBY");
+    former.Remove("PSModulePath");
+    foreach (string line in lines) {
+      var nameEnd = line.IndexOf('=');
+      if (nameEnd <= 0) continue;
+      var name = line.Substring(0, nameEnd);
+      var value = line.Substring(nameEnd + 1);
+      if ((string)former[name] != value && name != "KWSTARTEDBY" && name != "PSModulePath") {
+        Environment.SetEnvironmentVariable(name, value);
+      }
+      former.Remove(name);
+    }
+    foreach (string name in former.Keys) Environment.SetEnvironmentVariable(name, null);
+  }
+}
+
+// The script at work.
+public static class Script {
+  public static object[] Parts;  // blocks of PowerShell
+  public static string Folder;
+  public static string End;       // "Whole" or "Exit"
+  public static object ExitCode;  // of the script, or of its last program
+  public static bool HasResult;
+
+  static readonly object nothing = new object();
+  static object[] variables;
+
+  internal static void Begin(object[] task) {
+    variables = (object[])task[1];
+    Folder = (string)task[3];
+    End = null;
+    ExitCode = null;
+    HasResult = false;
+    try {
+      Environment.CurrentDirectory = Folder;
+    } catch (IOException) {
+      // It is gone. Some scripts need none.
+    }
+  }
+
+  // In what PowerShell calls PSVariableIntrinsics. As nothing asks for variables that are not there, the script
+  // gets what it names of the build beforehand. Whether the build has all that it names.
+  public static bool SetVariables(object session, string text) {
+    var set = SetterOf(session);
+    var get = GetterOf(session);
+    var known = new HashSet<string>(StringComparer.OrdinalIgnoreCase) {"true", "false", "null"};
+    foreach (object[] variable in variables) {
+      known.Add((string)variable[0]);
+      if (variable.Length > 1) set((string)variable[0], variable[1]);
+    }
+    var knowsAll = true;
+    foreach (Match match in Regex.Matches(text, @"\$\{?(\w+)")) {
+      var name = match.Groups[1].Value;
+      if (!known.Add(name)) continue;
+      var value = get(name, nothing) == nothing ? Build.Find(name) : null;
+      if (value == null) {
+        knowsAll = false;
+      } else {
+        set(name, value);
+      }
+    }
+    return knowsAll;
+  }
+
+  public static void TellResults(object session) {
+    var get = GetterOf(session);
+    var values = new List<object>();
+    foreach (object[] variable in variables) {
+      var value = get((string)variable[0], nothing);
+      HasResult |= value != nothing && (string)variable[0] == "Result";
+      values.Add(value == nothing ? new object[0] : new[] {value});
+    }
+    ExitCode = get("LASTEXITCODE", null);
+    Build.Tell("Results", values);
+  }
+
+  // What its variables are in a new runspace.
+  static readonly Dictionary<string, object> first = new Dictionary<string, object>();
+
+  // Reads them there, and makes them so again after a script. "ResetRunspaceState" would also look at all drives,
+  // which takes longer than most scripts.
+  public static void ResetVariables(object session, IEnumerable variables, bool isNew) {
+    var set = SetterOf(session);
+    var remove = (Action<string>)Delegate.CreateDelegate(typeof(Action<string>), session, "Remove");
+    if (isNew) first.Clear();
+    var missing = new HashSet<string>(first.Keys);
+    foreach (var each in variables) {
+      var variable = Values.Unwrap(each);
+      var name = (string)Build.Get(variable, "Name");
+      var value = Build.Get(variable, "Value");
+      missing.Remove(name);
+      if (isNew) {
+        first[name] = value;
+      } else if (!first.TryGetValue(name, out var former)) {
+        remove(name);
+      } else if (!Equals(value, former) && name != "PWD") {  // which each script sets at its begin
+        set(name, former);
+      }
+      if (name == "Error") ((IList)value).Clear();
+      if (name == "PSDefaultParameterValues") {
+        ((IDictionary)value).Clear();
+        ((IDictionary)value)["Out-String:Width"] = 4096;  // else that of a terminal, which is not there
+      }
+    }
+    foreach (var name in missing) set(name, first[name]);
+  }
+
+  static Action<string, object> SetterOf(object session) {
+    return (Action<string, object>)Delegate.CreateDelegate(typeof(Action<string, object>), session, "Set");
+  }
+
+  static Func<string, object, object> GetterOf(object session) {
+    return (Func<string, object, object>)Delegate.CreateDelegate(typeof(Func<string, object, object>), session,
+                                                                 "GetValue");
+  }
+}
+
+// As Values.cpp has them.
+static class Values {
+  static readonly HashSet<Type> Integers = new HashSet<Type> {
+      typeof(sbyte), typeof(byte), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(long)};
+
+  public static object Read(BinaryReader reader) {
+    var kind = reader.ReadByte();
+    switch ((char)kind) {
+    case 'N':
+      return null;
+    case 'T':
+    case 'F':
+      return kind == 'T';
+    case 'q':
+      var number = reader.ReadInt64();
+      return number == (int)number ? (object)(int)number : number;
+    case 'd':
+      return reader.ReadDouble();
+    case 's':
+      return Encoding.Unicode.GetString(reader.ReadBytes(reader.ReadInt32()));
+    case 'a':
+      var elements = new object[reader.ReadInt32()];
+      for (int i = 0; i < elements.Length; ++i) elements[i] = Read(reader);
+      return elements;
+    case 'D':
+      var fields = new int[7];
+      for (int i = 0; i < fields.Length; ++i) fields[i] = reader.ReadInt32();
+      return new DateTime(fields[0], fields[1], fields[2], fields[3], fields[4], fields[5], fields[6],
+                          DateTimeKind.Local);
+    case 'o':
+      var target = reader.ReadInt64();
+      var identity = reader.ReadInt64();
+      return reader.ReadBoolean() ? new ProgramList(target, identity) : new ProgramObject(target, identity);
+    default:
+      throw new InvalidDataException("The build has sent what is no value.");
+    }
+  }
+
+  // What the build has no type for is its text, or nothing if that is empty.
+  public static void Write(BinaryWriter writer, object value) {
+    var inner = Unwrap(value);
+    if (inner is DateTimeOffset moment) inner = moment.LocalDateTime;
+    if (inner == null) {
+      writer.Write('N');
+    } else if (inner is bool isTrue) {
+      writer.Write(isTrue ? 'T' : 'F');
+    } else if (inner is double number) {
+      writer.Write('d');
+      writer.Write(number);
+    } else if (inner is string text) {
+      var bytes = Encoding.Unicode.GetBytes(text);
+      writer.Write('s');
+      writer.Write(bytes.Length);
+      writer.Write(bytes);
+    } else if (inner is ProgramObject target) {
+      writer.Write('o');
+      writer.Write(target.Number);
+    } else if (inner is IList elements) {
+      writer.Write('a');
+      writer.Write(elements.Count);
+      foreach (var element in elements) Write(writer, element);
+    } else if (inner is DateTime time) {
+      time = time.ToLocalTime();
+      writer.Write('D');
+      foreach (var field in new[] {time.Year, time.Month, time.Day, time.Hour, time.Minute, time.Second,
+                                   time.Millisecond}) {
+        writer.Write(field);
+      }
+    } else if (Integers.Contains(inner.GetType())) {
+      writer.Write('q');
+      writer.Write(Convert.ToInt64(inner));
+    } else {
+      var shown = (value as IFormattable)?.ToString(null, CultureInfo.InvariantCulture) ?? value.ToString();
+      Write(writer, shown == "" ? null : shown);
+    }
+  }
+
+  // What a program has written is an array if it has several lines. The build would put commas between them, and
+  // would take the name of a type for the text of an object.
+  public static object ToStored(object value) {
+    var inner = Unwrap(value);
+    if (inner is IList lines && lines.Count > 0 && lines.Cast<object>().All(line => Unwrap(line) is string)) {
+      return string.Join("\n", lines.Cast<object>());
+    }
+    if (inner == null || inner is ProgramObject) return value;
+    var type = inner.GetType();
+    var text = value.ToString();
+    if (text == type.ToString() || type.Name == "PSCustomObject" && text != "") {
+      throw new ArgumentException("The build cannot hold a " + type.Name + ". ConvertTo-Json makes a text of it.");
+    }
+    return value;
+  }
+
+  // PowerShell puts an object of its own around some values.
+  public static object Unwrap(object value) {
+    var inner = value?.GetType().Name == "PSObject" ? value.GetType().GetProperty("BaseObject") : null;
+    return inner == null ? value : inner.GetValue(value);
+  }
+}
+
+// Its public members would hide those that an object of the build has.
+public class ProgramObject : DynamicObject {
+  // In place of null, which a method without a result would put among the results of the script.
+  internal static readonly object Nothing =
+      Type.GetType("System.Management.Automation.Internal.AutomationNull, System.Management.Automation")
+          .GetProperty("Value").GetValue(null);
+
+  internal readonly long Number;
+  readonly long identity;
+
+  internal ProgramObject(long number, long identity) {
+    Number = number;
+    this.identity = identity;
+  }
+  ~ProgramObject() { Build.Forgotten.Enqueue(Number); }
+
+  public override bool Equals(object other) { return (other as ProgramObject)?.identity == identity; }
+  public override int GetHashCode() { return identity.GetHashCode(); }
+
+  public override bool TryGetMember(GetMemberBinder binder, out object result) {
+    result = Build.Use(this, binder.Name, Use.Get);
+    return true;
+  }
+  public override bool TrySetMember(SetMemberBinder binder, object value) {
+    Build.Use(this, binder.Name, Use.Put, Values.ToStored(value));
+    return true;
+  }
+  public override bool TryInvokeMember(InvokeMemberBinder binder, object[] arguments, out object result) {
+    // "$lines.Values('name') = 1" comes as a call, too.
+    var use = binder.ToString().Contains(" propset ") ? Use.Put : Use.Method;
+    result = Build.Use(this, binder.Name, use, arguments) ?? Nothing;
+    return true;
+  }
+  public override bool TryGetIndex(GetIndexBinder binder, object[] indexes, out object result) {
+    result = Build.Use(this, 0, Use.Get, indexes);
+    return true;
+  }
+  public override bool TrySetIndex(SetIndexBinder binder, object[] indexes, object value) {
+    Build.Use(this, 0, Use.Put, With(indexes, value));
+    return true;
+  }
+
+  internal static object[] With(object[] indexes, object value) {
+    return new List<object>(indexes) {Values.ToStored(value)}.ToArray();
+  }
+}
+
+// Loops and pipelines take it apart.
+public class ProgramList : ProgramObject, IEnumerable {
+  internal ProgramList(long number, long identity) : base(number, identity) {}
+
+  IEnumerator IEnumerable.GetEnumerator() {
+    for (int i = 0; i < (int)Build.Use(this, "Count", Use.Get); ++i) yield return Build.Use(this, 0, Use.Get, i);
+  }
+}
+
+// One that takes arguments: "$lines.Values['name']", or a function.
+public class Member : DynamicObject {
+  readonly ProgramObject target;
+  readonly object number;
+
+  internal Member(ProgramObject target, object number) {
+    this.target = target;
+    this.number = number;
+  }
+
+  public object Invoke(object[] arguments) {
+    return Build.Use(target, number, Use.Method, arguments) ?? ProgramObject.Nothing;
+  }
+
+  public override bool TryGetIndex(GetIndexBinder binder, object[] indexes, out object result) {
+    result = Build.Use(target, number, Use.Get, indexes);
+    return true;
+  }
+  public override bool TrySetIndex(SetIndexBinder binder, object[] indexes, object value) {
+    Build.Use(target, number, Use.Put, ProgramObject.With(indexes, value));
+    return true;
+  }
+}
+
+}
