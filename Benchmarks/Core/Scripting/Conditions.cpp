@@ -16,6 +16,7 @@ Ref<IKWScriptEngineProvider> MakePool() {
   pool->RegisterEngineClass(JavaScriptEngineClass());
   pool->RegisterEngineClass(VBScriptEngineClass());
   pool->RegisterEngineClass(PythonEngineClass());
+  pool->RegisterEngineClass(PowerShellEngineClass());
   return pool;
 }
 
@@ -43,6 +44,9 @@ BENCHMARK_CAPTURE(ConditionOfAnAction, VBScript, u"VBScript",
 BENCHMARK_CAPTURE(ConditionOfAnAction, Python, u"Python",
                   u"KWVariables.Configuration == 'Release' and KWVariables.Version > 7")
     ->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(ConditionOfAnAction, PowerShell, u"PowerShell",
+                  u"$KWVariables.Configuration -eq 'Release' -and $KWVariables.Version -gt 7")
+    ->Unit(benchmark::kMicrosecond);
 
 void ScriptOfAnAction(benchmark::State& state) {
   const auto pool = MakePool();
@@ -59,22 +63,34 @@ void ScriptOfAnAction(benchmark::State& state) {
 }
 BENCHMARK(ScriptOfAnAction)->Unit(benchmark::kMicrosecond);
 
-void PythonScript(benchmark::State& state, StringView text) {
+void WholeScript(benchmark::State& state, StringView language, StringView text) {
   const auto pool = MakePool();
   const auto action = MakeAction();
   action->AddScript(u"BeforeAction", String(text));
   for (auto _ : state) {
-    const TPooledScriptEngine engine(pool, u"Python", action);
+    const TPooledScriptEngine engine(pool, language, action);
     Variant result;
     if (!engine->ExecuteScript(u"BeforeAction", result, {})) std::abort();
     action->Log.clear();
   }
 }
-BENCHMARK_CAPTURE(PythonScript, ThousandLines, u"for _ in range(1000): WScript.Echo('line')")
+BENCHMARK_CAPTURE(WholeScript, PythonThousandLines, u"Python",
+                  u"for _ in range(1000): WScript.Echo('line')")
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PythonScript, ThousandVariables, u"for _ in range(1000): KWVariables.Version")
+BENCHMARK_CAPTURE(WholeScript, PythonThousandVariables, u"Python",
+                  u"for _ in range(1000): KWVariables.Version")
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PythonScript, Import, u"import json, subprocess")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholeScript, PythonJson, u"Python",
+                  u"import json\nprint(json.loads('{\"a\": 1}')['a'])")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholeScript, PowerShellThousandLines, u"PowerShell", u"1..1000 | % { 'line' }")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholeScript, PowerShellThousandVariables, u"PowerShell",
+                  u"foreach ($i in 1..1000) { $KWVariables.Version > $null }")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(WholeScript, PowerShellJson, u"PowerShell",
+                  u"('{\"a\": 1}' | ConvertFrom-Json).a")
+    ->Unit(benchmark::kMillisecond);
 
 /// From the call that stops an endless script to the end of its run.
 void StopOfAScript(benchmark::State& state) {
