@@ -68,7 +68,7 @@ enum class TAnswer { Value, Member, Report, Unknown, Error };
 class TScriptRun {
  public:
   TScriptRun(const TScriptHost& host, const Ref<ILMScriptCallback>& callback, TEvent& stop)
-      : FCallback(callback), FStop(stop), FInterpreter(TInterpreter::Get(host)) {}
+      : FCallback(callback), FStop(stop), FInterpreter(TInterpreter::Get(host, stop)) {}
 
   /// Whether the script has succeeded. Data/ScriptHost.py tells what the task is made of.
   bool Run(std::vector<Variant> task);

@@ -39,8 +39,8 @@ extern const TScriptHost PythonHost, PowerShellHost;
 /// for that: the new one would have the locks that other threads hold at that moment, for ever.
 class TInterpreter {
  public:
-  /// Ready for a script. Exception if the host cannot be started.
-  static std::unique_ptr<TInterpreter> Get(const TScriptHost& host);
+  /// Ready for a script. Exception if the host cannot be started, or when it is told to stop.
+  static std::unique_ptr<TInterpreter> Get(const TScriptHost& host, TEvent& stop);
   /// For the next one. Else it ends with all that its script has started.
   static void Release(std::unique_ptr<TInterpreter> interpreter);
 
