@@ -73,6 +73,15 @@ String TakeEntity(StringView& text) {
   return String(1, char16_t(*code));
 }
 
+/// Gives nothing for a colour, as pages leave it out.
+String TakeColour(StringView& text) {
+  const bool isColour = text.starts_with(u"\x1B[");
+  const size_t end = isColour ? text.find_first_not_of(u"0123456789;", 2) : text.npos;
+  if (end == text.npos) return TakeLetter(text);
+  text.remove_prefix(end + 1);
+  return {};
+}
+
 }  // namespace
 
 size_t TReading::GetPlace(size_t letter) const {
@@ -84,7 +93,7 @@ size_t TReading::GetPlace(size_t letter) const {
 std::vector<TReading> ReadEachWay(StringView text) {
   std::vector<TReading> readings;
   for (const auto& [sign, take] : {std::pair(u'%', &TakePercent), std::pair(u'\\', &TakeBackslash),
-                                   std::pair(u'&', &TakeEntity)}) {
+                                   std::pair(u'&', &TakeEntity), std::pair(u'\x1B', &TakeColour)}) {
     if (text.find(sign) == text.npos) continue;
     TReading reading;
     reading.Letters.reserve(text.size());
@@ -124,7 +133,9 @@ static void SpellBytes(const std::string& bytes, std::vector<String>& ways) {
 
 std::vector<String> SpellEachWay(const String& text) {
   std::vector<String> ways = {text, FastReplace(text, u" ", u"+")};
+  if (text.find(u'"') != text.npos) ways.push_back(FastReplace(text, u"\"", u"\"\""));
   if (text.find(u'\'') != text.npos) {
+    ways.push_back(FastReplace(text, u"'", u"''"));
     ways.push_back(FastReplace(text, u"'", u"'\\''"));
     ways.push_back(FastReplace(text, u"'", u"'\"'\"'"));
     ways.push_back(FastReplace(ways.back(), u"\"''\"", u""));  // several in a row

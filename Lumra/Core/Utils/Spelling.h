@@ -18,8 +18,8 @@ struct TReading {
   std::vector<TRun> Runs;  // of letters as they are in the text, each up to the end of an escape
 };
 
-/// As readers of addresses ("%"), of JSON and shells ("\"), and of XML ("&") understand a text, if
-/// it has their escapes.
+/// As readers of addresses ("%"), of JSON and shells ("\"), of XML ("&") and of terminals understand
+/// a text, if it has their escapes.
 std::vector<TReading> ReadEachWay(StringView text);
 
 /// A text as it is and in the spellings without such escapes: Base64 behind whatever may stand

@@ -100,6 +100,9 @@ TEST(Passwords, AreHiddenInEachSpelling) {
         return encoded;
       },
       [](const String& text) { return FastReplace(EncodePercent(text, "-_.* "), u" ", u"+"); },
+      [](const String& text) { return FastReplace(text, u"'", u"''"); },
+      [](const String& text) { return FastReplace(text, u"\"", u"\"\""); },
+      [](const String& text) { return text.substr(0, 2) + u"\x1B[01;31m\x1B[K" + text.substr(2); },
       [](const String& text) { return EscapeForXML(text, false); },
       [](const String& text) { return EscapeForXML(text, true); },
       [](const String& text) {
