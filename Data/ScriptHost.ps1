@@ -7,14 +7,14 @@ $ErrorActionPreference = 'Stop'
 [void][Reflection.Assembly]::LoadFrom($library)
 
 # By these a script reaches what outlasts its runspace.
-$waysOut = [regex]'(?i)PSStyle|PSDrive|PSDebug|Thread|-\w*Job\b|Register-|Update-(Type|Format)Data|\]::(\w+\s*=|Set(?!Env))'
+$waysOut = [regex]'(?i)PSStyle|PSDrive|PSDebug|using\s+module|Thread|-\w*Job\b|Register-|Update-(Type|Format)Data|\]::(\w+\s*=|Set(?!Env))'
 # A condition that only compares values, and so needs no runspace.
 $comparison = [regex]'^\$Result = \. \{((?>\$\w+(?:\.\w+)?(?![\w.(])|''[^'']*''|"[^"$`]*"|\d|\s-\w+|[()! \t])+)\s*\} \|[^|]+$'
 
 # Gets all that a script writes. Its programs write directly to the output of this process, as PowerShell knows the end
 # of the pipeline by this name.
 function Out-Default {
-    param([switch] $Paging, [Parameter(ValueFromPipeline)] [psobject] $InputObject)
+    param([Parameter(ValueFromPipeline)] [psobject] $InputObject)
     begin { $table = $kind = $null }
     process {
         if ($null -eq $InputObject) { return }
@@ -55,7 +55,6 @@ function Write-Progress {
 $initial = [initialsessionstate]::CreateDefault()
 $initial.ThreadOptions = 'UseCurrentThread'
 $initial.Commands.Add([SessionStateFunctionEntry]::new('Out-Default', ${function:Out-Default}))
-$initial.Commands.Add([SessionStateFunctionEntry]::new('Out-Host', ${function:Out-Default}))
 $initial.Commands.Add([SessionStateFunctionEntry]::new('Write-Progress', ${function:Write-Progress}))
 
 function Get-ItemsOf($drive) { , $proxy.InvokeProvider.ChildItem.Get($drive, $false) }
@@ -111,6 +110,7 @@ function Test-Comparison {
 function Invoke-Script {
     [Lumra.Build]::SetEnvironment($environment)
     $PSStyle.OutputRendering = 'PlainText'
+    if ([Console]::OutputEncoding -ne $encoding) { [Console]::OutputEncoding = $encoding }
     if ($proxy.Path.CurrentLocation.ProviderPath -cne $folder) {
         $proxy.Path.SetLocation([WildcardPattern]::Escape($folder)) > $null
     }
@@ -118,7 +118,8 @@ function Invoke-Script {
     [Lumra.Script]::SetVariables($proxy.PSVariable, $text) > $null
 
     # In a scope of its own, which goes with it.
-    $script = [Command]::new(". '$($PSScriptRoot -replace "'", "''")/ScriptRun.ps1'
+    $file = $PSScriptRoot.Replace("'", "''") + '/ScriptRun.ps1'
+    $script = [Command]::new("while ([Lumra.Script]::BeginPart(`$ExecutionContext.SessionState.PSVariable)) { . '$file' }
         [Lumra.Script]::TellResults(`$ExecutionContext.SessionState.PSVariable)", $true, $true)
     foreach ($stream in 'Warning', 'Verbose', 'Debug') { $script.MergeMyResults($stream, 'Output') }
     $output = [Command]::new('Out-Default')
@@ -132,7 +133,7 @@ function Invoke-Script {
     }
     $shell.Dispose()
 
-    $code = [Lumra.Script]::ExitCode
+    $code = [Lumra.Script]::GetExitCode($Host)
     if ($code -and [Lumra.Script]::End -eq 'Exit') {
         [Lumra.Build]::Tell('Failure', "The script has ended with exit code $code.")
     } elseif ($code -and -not [Lumra.Script]::HasResult) {
@@ -142,6 +143,8 @@ function Invoke-Script {
     $waysOut.IsMatch($text)
 }
 
+$encoding = [Console]::OutputEncoding
+[Console]::WindowWidth > $null  # is that of Terminals/l/lumra, as long as the environment names it
 $runspace, $proxy, $functionCount = New-Runspace
 while ($task = [Lumra.Build]::GetTask()) {
     $parts, $null, $null, $folder, $null, $environment, $null = $task

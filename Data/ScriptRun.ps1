@@ -1,4 +1,3 @@
-# Runs the parts of a script. They have a file of their own, as that is what "exit" ends.
-[Lumra.Script]::End = 'Exit'
-foreach ($_ in [Lumra.Script]::Parts) { . $_ }
+# Runs a part of a script. It has a file of its own, as that is what "exit" ends.
+. ([Lumra.Script]::Part)
 [Lumra.Script]::End = 'Whole'

@@ -21,6 +21,12 @@ static TCommand GetPowerShellCommand() {
   const String path = environment.Get(u"PATH").value_or(String());
   environment.AddOrSet(u"PATH", path + u":" + home + u"/.dotnet/tools:" + home +
                                     u"/.dotnet:/opt/microsoft/powershell/7:/snap/bin");
+  // It would break lines, and secrets in them, at the width of a terminal.
+  environment.AddOrSet(u"TERM", u"lumra");
+  environment.AddOrSet(u"TERMINFO", PathBesideLibraries(u"LumraData/Terminals"));
+  // Else it would leave files in the temporary folder.
+  environment.AddOrSet(u"DOTNET_EnableDiagnostics", u"0");
+  environment.AddOrSet(u"POWERSHELL_DIAGNOSTICS_OPTOUT", u"1");
   return {.Program = u"pwsh",
           .Arguments = {u"-NoLogo", u"-NoProfile", u"-NonInteractive", u"-File",
                         PathBesideLibraries(u"LumraData/ScriptHost.ps1"),

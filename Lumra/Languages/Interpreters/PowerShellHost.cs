@@ -26,12 +26,14 @@ static class LibC {
   public const int AF_UNIX = 1, SOCK_STREAM = 1, SOCK_CLOEXEC = 0x80000, SOL_SOCKET = 1, SCM_RIGHTS = 1,
                    SHUT_RD = 0, F_DUPFD_CLOEXEC = 1030, POLLIN = 1, WNOHANG = 1, PR_SET_CHILD_SUBREAPER = 36;
 
+  [DllImport("libc")] public static extern int close(int file);
   [DllImport("libc")] public static extern int dup2(int from, int to);
   [DllImport("libc")] public static extern int execve(string program, string[] arguments, string[] variables);
   [DllImport("libc")] public static extern int fcntl(int file, int command, int least);
   [DllImport("libc")] public static extern int open(string path, int flags);
   [DllImport("libc")] public static extern int poll(ref Poll file, IntPtr count, int milliseconds);
   [DllImport("libc")] public static extern int prctl(int option, long value, long b, long c, long d);
+  [DllImport("libc")] public static extern IntPtr readlink(string file, byte[] path, IntPtr size);
   [DllImport("libc")] public static extern IntPtr recv(int socket, byte[] bytes, IntPtr size, int flags);
   [DllImport("libc")] public static extern IntPtr send(int socket, int[] numbers, IntPtr size, int flags);
   [DllImport("libc")] public static extern IntPtr sendmsg(int socket, ref Message message, int flags);
@@ -50,6 +52,11 @@ static class LibC {
     public int NameSize;
     public IntPtr Parts, PartCount, Control, ControlSize;
     public int Flags;
+  }
+
+  public static string ReadLink(string file) {
+    var path = new byte[4096];
+    return Encoding.UTF8.GetString(path, 0, Math.Max(0, (int)readlink(file, path, (IntPtr)path.Length)));
   }
 
   public static void SendFile(int socket, int file) {
@@ -79,6 +86,8 @@ public static class Build {
   // Those of .NET and PowerShell.
   static readonly string[] Folders = {Path.GetDirectoryName(typeof(object).Assembly.Location) + "/",
                                       Path.GetDirectoryName(ProgramObject.Nothing.GetType().Assembly.Location) + "/"};
+  static readonly string modulePath = Environment.GetEnvironmentVariable("PSModulePath");
+  static int firstFree, openCount;  // of descriptors
   static bool hasTable;
   static int blankLines;  // that it may end with
   internal static readonly ConcurrentQueue<object> Forgotten = new ConcurrentQueue<object>();
@@ -118,7 +127,7 @@ public static class Build {
 
   // Whether the next script can come. What one has changed in the process, a new process forgets.
   public static bool EndTask(bool startsAnew) {
-    var next = HasLeft() ? Next.Nothing : startsAnew || isSpoilt ? Next.Process : Next.Script;
+    var next = HasLeft() ? Next.Nothing : startsAnew || isSpoilt || HasLeftOpen() ? Next.Process : Next.Script;
     LibC.send(door, new[] {0, (int)next}, (IntPtr)8, 0);
     if (next == Next.Process) {
       LibC.dup2(door, 0);
@@ -139,6 +148,17 @@ public static class Build {
       while ((ended = LibC.waitpid(-1, IntPtr.Zero, LibC.WNOHANG)) > 0) {}
       if (ended < 0 || DateTime.UtcNow > end) return ended == 0;
     }
+  }
+
+  // A file or connection, which only the end of the process closes. Those of libraries do not count.
+  static bool HasLeftOpen() {
+    var free = LibC.fcntl(0, LibC.F_DUPFD_CLOEXEC, 3);
+    LibC.close(free);
+    if (free == firstFree) return false;  // as for most scripts, and listing them takes a millisecond
+    var former = openCount;
+    firstFree = free;
+    openCount = Directory.GetFiles("/proc/self/fd").Count(file => !LibC.ReadLink(file).EndsWith(".dll"));
+    return openCount > former && former > 0;
   }
 
   // What needs no answer has its place in the output, and so among all that the build gets.
@@ -164,7 +184,7 @@ public static class Build {
 
   internal static object Use(ProgramObject target, object member, Use use, params object[] arguments) {
     if (TryUse(target, member, use, out var value, arguments)) return value;
-    throw new MissingMemberException("This object of the build has no member '" + member + "'");
+    throw Script.NewError("This object of the build has no member '" + member + "'");
   }
 
   // Without the blank lines around it.
@@ -243,7 +263,7 @@ public static class Build {
       requests.Write(message, 0, message.Length);
       answer = (object[])Values.Read(answers);
     }
-    if ((Answer)answer[0] == Answer.Error) throw new InvalidOperationException((string)answer[2]);
+    if ((Answer)answer[0] == Answer.Error) throw Script.NewError((string)answer[2]);
     return answer;
   }
 
@@ -257,20 +277,24 @@ public static class Build {
     return message.ToArray();
   }
 
-  // By its mark the build finds all that a script starts. PowerShell finds its modules by the other one.
+  // Takes that of the build. By its mark the build finds all that a script starts, and PowerShell finds its modules
+  // by the other variable that stays. Scripts find "pwsh" where no other folder has it.
   public static void SetEnvironment(object[] lines) {
     var former = Environment.GetEnvironmentVariables();
-    former.Remove("KWSTARTEDBY");
-    former.Remove("PSModulePath");
+    var next = new Dictionary<string, string>();
     foreach (string line in lines) {
       var nameEnd = line.IndexOf('=');
-      if (nameEnd <= 0) continue;
-      var name = line.Substring(0, nameEnd);
-      var value = line.Substring(nameEnd + 1);
-      if ((string)former[name] != value && name != "KWSTARTEDBY" && name != "PSModulePath") {
-        Environment.SetEnvironmentVariable(name, value);
+      if (nameEnd > 0) next[line.Substring(0, nameEnd)] = line.Substring(nameEnd + 1);
+    }
+    next["KWSTARTEDBY"] = (string)former["KWSTARTEDBY"];
+    next["PSModulePath"] = modulePath;
+    next.TryGetValue("PATH", out var path);
+    next["PATH"] = path + ":" + Folders[1];
+    foreach (var variable in next) {
+      if ((string)former[variable.Key] != variable.Value) {
+        Environment.SetEnvironmentVariable(variable.Key, variable.Value);
       }
-      former.Remove(name);
+      former.Remove(variable.Key);
     }
     foreach (string name in former.Keys) Environment.SetEnvironmentVariable(name, null);
   }
@@ -279,20 +303,25 @@ public static class Build {
 // The script at work.
 public static class Script {
   public static object[] Parts;  // blocks of PowerShell
+  public static object Part;     // at work
+  public static string End;      // of the latest part: "Whole" or "Exit"
   public static string Folder;
-  public static string End;       // "Whole" or "Exit"
-  public static object ExitCode;  // of the script, or of its last program
   public static bool HasResult;
+
+  static int nextPart;
+  static object exitCode;  // of a part, or of the last program
 
   static readonly object nothing = new object();
   static object[] variables;
+  static Func<string, object, object> getVariable;
 
   internal static void Begin(object[] task) {
     variables = (object[])task[1];
     Folder = (string)task[3];
     End = null;
-    ExitCode = null;
     HasResult = false;
+    nextPart = 0;
+    exitCode = null;
     try {
       Environment.CurrentDirectory = Folder;
     } catch (IOException) {
@@ -304,7 +333,7 @@ public static class Script {
   // gets what it names of the build beforehand. Whether the build has all that it names.
   public static bool SetVariables(object session, string text) {
     var set = SetterOf(session);
-    var get = GetterOf(session);
+    var get = getVariable = GetterOf(session);
     var known = new HashSet<string>(StringComparer.OrdinalIgnoreCase) {"true", "false", "null"};
     foreach (object[] variable in variables) {
       known.Add((string)variable[0]);
@@ -324,6 +353,26 @@ public static class Script {
     return knowsAll;
   }
 
+  // An "exit" in a part with functions for others does not keep these from running.
+  public static bool BeginPart(object session) {
+    exitCode = GetterOf(session)("LASTEXITCODE", null);
+    if (nextPart == Parts.Length || End == "Exit" && !Equals(exitCode, 0)) return false;
+    Part = Parts[nextPart++];
+    End = "Exit";
+    return true;
+  }
+
+  // Also that which a script gives to "$Host.SetShouldExit", where the host remembers it.
+  public static object GetExitCode(object host) {
+    const BindingFlags Hidden = BindingFlags.Instance | BindingFlags.NonPublic;
+    var outer = host.GetType().GetProperty("ExternalHost", Hidden)?.GetValue(host);
+    var isSet = outer?.GetType().GetField("_setShouldExitCalled", Hidden);
+    if (isSet == null || !(bool)isSet.GetValue(outer)) return exitCode;
+    isSet.SetValue(outer, false);
+    End = "Exit";
+    return outer.GetType().GetField("_exitCodeFromRunspace", Hidden)?.GetValue(outer);
+  }
+
   public static void TellResults(object session) {
     var get = GetterOf(session);
     var values = new List<object>();
@@ -332,8 +381,20 @@ public static class Script {
       HasResult |= value != nothing && (string)variable[0] == "Result";
       values.Add(value == nothing ? new object[0] : new[] {value});
     }
-    ExitCode = get("LASTEXITCODE", null);
     Build.Tell("Results", values);
+  }
+
+  // As of a "throw". After others PowerShell goes on, and "$($KWVariables.Outt)/*" would be "/*". Where errors are to
+  // be silent it goes on in any case, but for a pipeline that is stopped.
+  internal static Exception NewError(string message) {
+    var isSilent = getVariable("ErrorActionPreference", null)?.ToString() is string preference &&
+                   (preference == "SilentlyContinue" || preference == "Ignore");
+    if (isSilent) Build.Tell("Failure", message);
+    var name = isSilent ? "PipelineStoppedException" : "RuntimeException";
+    var type = ProgramObject.Nothing.GetType().Assembly.GetType("System.Management.Automation." + name);
+    var error = (Exception)Activator.CreateInstance(type, message);
+    type.GetProperty("WasThrownFromThrowStatement").SetValue(error, true);
+    return error;
   }
 
   // What its variables are in a new runspace.
@@ -359,10 +420,7 @@ public static class Script {
         set(name, former);
       }
       if (name == "Error") ((IList)value).Clear();
-      if (name == "PSDefaultParameterValues") {
-        ((IDictionary)value).Clear();
-        ((IDictionary)value)["Out-String:Width"] = 4096;  // else that of a terminal, which is not there
-      }
+      if (name == "PSDefaultParameterValues") ((IDictionary)value).Clear();
     }
     foreach (var name in missing) set(name, first[name]);
   }
@@ -439,7 +497,6 @@ static class Values {
       writer.Write(elements.Count);
       foreach (var element in elements) Write(writer, element);
     } else if (inner is DateTime time) {
-      time = time.ToLocalTime();
       writer.Write('D');
       foreach (var field in new[] {time.Year, time.Month, time.Day, time.Hour, time.Minute, time.Second,
                                    time.Millisecond}) {
