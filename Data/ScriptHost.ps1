@@ -7,9 +7,11 @@ $ErrorActionPreference = 'Stop'
 [void][Reflection.Assembly]::LoadFrom($library)
 
 # By these a script reaches what outlasts its runspace.
-$waysOut = [regex]'(?i)PSStyle|PSDrive|PSDebug|using\s+module|Thread|-\w*Job\b|Register-|Update-(Type|Format)Data|\]::(\w+\s*=|Set(?!Env))'
+$waysOut = [regex]('(?im)PSStyle|PSDrive|PSDebug|using\s+module|Thread|-\w*Job\b|Register-|Update-(Type|Format)Data|' +
+    '&\s*$|\]::(\w+\s*=|Set(?!Env))')
 # A condition that only compares values, and so needs no runspace.
-$comparison = [regex]'^\$Result = \. \{((?>\$\w+(?:\.\w+)?(?![\w.(])|''[^'']*''|"[^"$`]*"|\d|\s-\w+|[()! \t])+)\s*\} \|[^|]+$'
+$comparison = [regex]('^\$Result = \$null; \. \{((?>\$\w+(?:\.\w+)?(?![\w.(])|''[^'']*''|"[^"$`]*"|\d|\s-\w+|[()! \t])+)' +
+    '\s*\} \|.*$')
 
 # Gets all that a script writes. Its programs write directly to the output of this process, as PowerShell knows the end
 # of the pipeline by this name.
@@ -101,8 +103,9 @@ function Test-Comparison {
     $match = $comparison.Match($text)
     if (-not $match.Success) { return $false }
     $session = $ExecutionContext.SessionState.PSVariable
-    if (-not [Lumra.Script]::SetVariables($session, $text)) { return $false }
-    try { $Result = . ([scriptblock]::Create($match.Groups[1])) } catch { return $false }
+    $expression = $match.Groups[1].Value
+    if (-not [Lumra.Script]::SetVariables($session, $expression)) { return $false }
+    try { $Result = . ([scriptblock]::Create($expression)) } catch { return $false }
     [Lumra.Script]::TellResults($session)
     $true
 }
@@ -119,7 +122,8 @@ function Invoke-Script {
 
     # In a scope of its own, which goes with it.
     $file = $PSScriptRoot.Replace("'", "''") + '/ScriptRun.ps1'
-    $script = [Command]::new("while ([Lumra.Script]::BeginPart(`$ExecutionContext.SessionState.PSVariable)) { . '$file' }
+    $script = [Command]::new("
+        while ([Lumra.Script]::BeginPart(`$ExecutionContext.SessionState.PSVariable)) { . '$file' }
         [Lumra.Script]::TellResults(`$ExecutionContext.SessionState.PSVariable)", $true, $true)
     foreach ($stream in 'Warning', 'Verbose', 'Debug') { $script.MergeMyResults($stream, 'Output') }
     $output = [Command]::new('Out-Default')
@@ -137,8 +141,8 @@ function Invoke-Script {
     if ($code -and [Lumra.Script]::End -eq 'Exit') {
         [Lumra.Build]::Tell('Failure', "The script has ended with exit code $code.")
     } elseif ($code -and -not [Lumra.Script]::HasResult) {
-        [Lumra.Build]::Tell('Failure', "The last program has ended with exit code $code. If the script is good all the " +
-            'same, end it with "exit".')
+        [Lumra.Build]::Tell('Failure', "The last program has ended with exit code $code. If the script is good " +
+            'all the same, end it with "exit".')
     }
     $waysOut.IsMatch($text)
 }
@@ -158,6 +162,7 @@ while ($task = [Lumra.Build]::GetTask()) {
             [Lumra.Build]::Tell('Failure', $_.Exception.Message)
         }
     }
+    if ($isSpoilt) { $runspace.Dispose() }  # ends its jobs
     if (-not [Lumra.Build]::EndTask($isSpoilt)) { break }
     if ($usesRunspace) {
         [Lumra.Script]::ResetVariables($proxy.PSVariable, (Get-ItemsOf variable:), $false)

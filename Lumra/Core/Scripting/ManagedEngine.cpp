@@ -164,10 +164,11 @@ bool TKWManagedScriptEngine::ExecuteScript(const IKWUserScriptDef& script, Varia
   return isOK;
 }
 
-/// Of several statements the last value counts, or that of a "return", unless one sets the result.
+/// Of several statements the last value counts, or that of a "return". Without one, a script may
+/// set the result itself.
 static String AssignInPowerShell(const String& text) {
-  const bool setsResult = RegEx::IsMatch(text, u"(?i)\\$Result\\s*=");
-  return setsResult ? text : u"$Result = . {" + text + u"\n} | Select-Object -Last 1";
+  return u"$Result = $null; . {" + text +
+         u"\n} | Select-Object -Last 1 | ForEach-Object { $Result = $_ }";
 }
 
 const TScriptEngineClass& PowerShellEngineClass() {

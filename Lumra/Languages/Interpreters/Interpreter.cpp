@@ -134,6 +134,8 @@ TInterpreter::TNews TInterpreter::Read() {
   }
   const cmsghdr* const header = CMSG_FIRSTHDR(&message);
   if (size <= 0 || !header) {
+    WaitForAny({FProcess->GetEnd()});
+    FProcess->Kill(SIGKILL);  // what it leaves, such as a script that it has forked
     const int code = FProcess->GetExitCode();
     return TEnd{.Status = code > 128 ? code - 128 : W_EXITCODE(code, 0), .HasLeft = false};
   }

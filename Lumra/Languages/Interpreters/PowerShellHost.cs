@@ -24,7 +24,8 @@ enum Next { Script, Nothing, Process }  // after the end of one
 
 static class LibC {
   public const int AF_UNIX = 1, SOCK_STREAM = 1, SOCK_CLOEXEC = 0x80000, SOL_SOCKET = 1, SCM_RIGHTS = 1,
-                   SHUT_RD = 0, F_DUPFD_CLOEXEC = 1030, POLLIN = 1, WNOHANG = 1, PR_SET_CHILD_SUBREAPER = 36;
+                   SHUT_RD = 0, O_CLOEXEC = 0x80000, F_DUPFD_CLOEXEC = 1030, POLLIN = 1, WNOHANG = 1,
+                   PR_SET_CHILD_SUBREAPER = 36;
 
   [DllImport("libc")] public static extern int close(int file);
   [DllImport("libc")] public static extern int dup2(int from, int to);
@@ -100,7 +101,7 @@ public static class Build {
     answers = new BinaryReader(new BufferedStream(new AnonymousPipeClientStream(PipeDirection.In, handle)));
     LibC.SendFile(door, ends[1]);
     new SafePipeHandle((IntPtr)ends[1], true).Dispose();
-    LibC.dup2(LibC.open("/dev/null", 0), 0);  // nobody is there to answer
+    LibC.dup2(LibC.open("/dev/null", LibC.O_CLOEXEC), 0);  // nobody is there to answer
     LibC.prctl(LibC.PR_SET_CHILD_SUBREAPER, 1, 0, 0, 0);  // what scripts leave running comes here
     AppDomain.CurrentDomain.AssemblyLoad += (sender, load) => {
       var assembly = load.LoadedAssembly;
@@ -114,6 +115,7 @@ public static class Build {
 
   // Null once there are no more.
   public static object[] GetTask() {
+    if (openCount == 0) HasLeftOpen();
     var wanted = new LibC.Poll {File = door, Events = LibC.POLLIN};
     // Whoever calls at this moment takes another process.
     if (LibC.poll(ref wanted, (IntPtr)1, IdleTime) == 0) LibC.shutdown(door, LibC.SHUT_RD);
@@ -150,15 +152,16 @@ public static class Build {
     }
   }
 
-  // A file or connection, which only the end of the process closes. Those of libraries do not count.
+  // A file or connection, which only the end of the process closes. Libraries and events are .NET's own.
   static bool HasLeftOpen() {
     var free = LibC.fcntl(0, LibC.F_DUPFD_CLOEXEC, 3);
     LibC.close(free);
     if (free == firstFree) return false;  // as for most scripts, and listing them takes a millisecond
     var former = openCount;
     firstFree = free;
-    openCount = Directory.GetFiles("/proc/self/fd").Count(file => !LibC.ReadLink(file).EndsWith(".dll"));
-    return openCount > former && former > 0;
+    openCount = Directory.GetFiles("/proc/self/fd").Select(LibC.ReadLink).Count(
+        name => !name.EndsWith(".dll") && !name.StartsWith("anon_inode:"));
+    return openCount > former;
   }
 
   // What needs no answer has its place in the output, and so among all that the build gets.

@@ -26,7 +26,7 @@ TEST_F(PowerShellEngine, TellsWhatIsTrue) {
       {u"$KWVariables", u"true"},
       {u"$stError", u"true"},
       {u"\"$($KWVariables.X)\" -match '^\\d$'", u"true"},
-      {u"$v = 5\n$v -gt 7", u"false"},
+      {u"$result = 5\n$result -gt 7", u"false"},
       {u"if ($KWVariables.X -eq 0) { return $false }\nreturn $true", u"false"},
       {u"Set-StrictMode -Version Latest; sh -c 'echo out'; $true", u"true"},
       {u"sh -c 'exit 1'; $Result = $LASTEXITCODE -eq 1", u"true"},
@@ -107,6 +107,7 @@ TEST_F(PowerShellEngine, WritesToTheLog) {
        {u"Error: The script was ended by a signal: Killed. The system does that when it runs out "
         u"of "
         u"memory."}},
+      {u"$job = Start-Job { Start-Sleep 100 }", true, {}},
       {u"$p = Start-Process sleep 100 -PassThru; $KWVariables.X = $p.Id",
        true,
        {u"Information: What the script has started and not waited for is still running. The log "
@@ -199,6 +200,7 @@ TEST_F(PowerShellEngine, RefusesWhatHasNoText) {
 
 TEST_F(PowerShellEngine, StartsEachScriptAnew) {
   Environment::Set(u"OfTheBuild", u"1");
+  EXPECT_TRUE(Execute(u"$file = [IO.File]::OpenWrite('/tmp/lumra-test-file')"));
   const StringView all =
       u"\"$left $global:left $env:OfTheBuild $([IO.Directory]::GetCurrentDirectory()) "
       u"$ErrorActionPreference $($Error.Count) $LASTEXITCODE $env:PSModulePath\"\n"
