@@ -80,8 +80,7 @@ TEST_F(PowerShellEngine, WritesToTheLog) {
         u"Error: The term 'nocommand' is not recognized as a name of a cmdlet, function, script "
         u"file, or executable program.",
         u"Error: Check the spelling of the name, or if a path was included, verify that the path "
-        u"is "
-        u"correct and try again.",
+        u"is correct and try again.",
         u"Error: At BeforeAction:3 char:1", u"Error: + nocommand", u"Error: + ~~~~~~~~~",
         u"Information: as always"}},
       {u"'never'\nif (",
@@ -105,8 +104,7 @@ TEST_F(PowerShellEngine, WritesToTheLog) {
       {u"Stop-Process $PID",
        false,
        {u"Error: The script was ended by a signal: Killed. The system does that when it runs out "
-        u"of "
-        u"memory."}},
+        u"of memory."}},
       {u"$job = Start-Job { Start-Sleep 100 }", true, {}},
       {u"$p = Start-Process sleep 100 -PassThru; $KWVariables.X = $p.Id",
        true,
