@@ -317,6 +317,7 @@ public static class Script {
   static readonly object nothing = new object();
   static object[] variables;
   static Func<string, object, object> getVariable;
+  static Thread thread;
 
   internal static void Begin(object[] task) {
     variables = (object[])task[1];
@@ -337,6 +338,7 @@ public static class Script {
   public static bool SetVariables(object session, string text) {
     var set = SetterOf(session);
     var get = getVariable = GetterOf(session);
+    thread = Thread.CurrentThread;
     var known = new HashSet<string>(StringComparer.OrdinalIgnoreCase) {"true", "false", "null"};
     foreach (object[] variable in variables) {
       known.Add((string)variable[0]);
@@ -388,10 +390,10 @@ public static class Script {
   }
 
   // As of a "throw". After others PowerShell goes on, and "$($KWVariables.Outt)/*" would be "/*". Where errors are to
-  // be silent it goes on in any case, but for a pipeline that is stopped.
+  // be silent it goes on in any case, but for a pipeline that is stopped. Other threads do not tell whether they are.
   internal static Exception NewError(string message) {
-    var isSilent = getVariable("ErrorActionPreference", null)?.ToString() is string preference &&
-                   (preference == "SilentlyContinue" || preference == "Ignore");
+    var preference = getVariable("ErrorActionPreference", null)?.ToString();
+    var isSilent = preference == "SilentlyContinue" || preference == "Ignore" || Thread.CurrentThread != thread;
     if (isSilent) Build.Tell("Failure", message);
     var name = isSilent ? "PipelineStoppedException" : "RuntimeException";
     var type = ProgramObject.Nothing.GetType().Assembly.GetType("System.Management.Automation." + name);

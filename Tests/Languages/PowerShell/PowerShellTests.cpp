@@ -184,6 +184,10 @@ TEST_F(PowerShellEngine, EndsAtAMisspeltVariable) {
       EXPECT_EQ(std::ranges::count(FAction->Log, u"Information: /*"), 0);
     }
   }
+  EXPECT_FALSE(
+      Execute(u"1 | ForEach-Object -Parallel { $ErrorActionPreference = 'Ignore'\n"
+              u"$variables = $using:KWVariables; \"$($variables.Outt)/*\" }"));
+  EXPECT_EQ(std::ranges::count(FAction->Log, u"Information: /*"), 0);
   EXPECT_TRUE(Execute(u"try { $KWVariables.Outt } catch { 'none' }"));
   EXPECT_EQ(FAction->Log, TLog{u"Information: none"});
 }
