@@ -102,11 +102,10 @@ function Read-Part($name, $text) {
 function Test-Comparison {
     $match = $comparison.Match($text)
     if (-not $match.Success) { return $false }
-    $session = $ExecutionContext.SessionState.PSVariable
     $expression = $match.Groups[1].Value
-    if (-not [Lumra.Script]::SetVariables($session, $expression)) { return $false }
+    if (-not [Lumra.Script]::SetVariables($ExecutionContext.SessionState.PSVariable, $expression)) { return $false }
     try { $Result = . ([scriptblock]::Create($expression)) } catch { return $false }
-    [Lumra.Script]::TellResults($session)
+    [Lumra.Script]::TellResults()
     $true
 }
 
@@ -122,9 +121,8 @@ function Invoke-Script {
 
     # In a scope of its own, which goes with it.
     $file = $PSScriptRoot.Replace("'", "''") + '/ScriptRun.ps1'
-    $script = [Command]::new("
-        while ([Lumra.Script]::BeginPart(`$ExecutionContext.SessionState.PSVariable)) { . '$file' }
-        [Lumra.Script]::TellResults(`$ExecutionContext.SessionState.PSVariable)", $true, $true)
+    $script = [Command]::new("while ([Lumra.Script]::BeginPart()) { . '$file' }; [Lumra.Script]::TellResults()",
+        $true, $true)
     foreach ($stream in 'Warning', 'Verbose', 'Debug') { $script.MergeMyResults($stream, 'Output') }
     $output = [Command]::new('Out-Default')
     $output.MergeUnclaimedPreviousCommandResults = 'Error, Output'

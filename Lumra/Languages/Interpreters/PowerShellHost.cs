@@ -130,6 +130,7 @@ public static class Build {
   // Whether the next script can come. What one has changed in the process, a new process forgets.
   public static bool EndTask(bool startsAnew) {
     var next = HasLeft() ? Next.Nothing : startsAnew || isSpoilt || HasLeftOpen() ? Next.Process : Next.Script;
+    Environment.CurrentDirectory = "/";  // else nobody could unmount the folder
     LibC.send(door, new[] {0, (int)next}, (IntPtr)8, 0);
     if (next == Next.Process) {
       LibC.dup2(door, 0);
@@ -185,7 +186,12 @@ public static class Build {
     return null;
   }
 
+  // To put a value, it comes last.
   internal static object Use(ProgramObject target, object member, Use use, params object[] arguments) {
+    if (use == Lumra.Use.Put) {
+      var last = arguments.Length - 1;
+      arguments[last] = Values.ToStored(arguments[last]);
+    }
     if (TryUse(target, member, use, out var value, arguments)) return value;
     throw Script.NewError("This object of the build has no member '" + member + "'");
   }
@@ -316,7 +322,7 @@ public static class Script {
 
   static readonly object nothing = new object();
   static object[] variables;
-  static Func<string, object, object> getVariable;
+  static Func<string, object, object> getVariable;  // as the scope at work sees it
   static Thread thread;
 
   internal static void Begin(object[] task) {
@@ -337,7 +343,8 @@ public static class Script {
   // gets what it names of the build beforehand. Whether the build has all that it names.
   public static bool SetVariables(object session, string text) {
     var set = SetterOf(session);
-    var get = getVariable = GetterOf(session);
+    getVariable = (Func<string, object, object>)Delegate.CreateDelegate(typeof(Func<string, object, object>), session,
+                                                                        "GetValue");
     thread = Thread.CurrentThread;
     var known = new HashSet<string>(StringComparer.OrdinalIgnoreCase) {"true", "false", "null"};
     foreach (object[] variable in variables) {
@@ -348,7 +355,7 @@ public static class Script {
     foreach (Match match in Regex.Matches(text, @"\$\{?(\w+)")) {
       var name = match.Groups[1].Value;
       if (!known.Add(name)) continue;
-      var value = get(name, nothing) == nothing ? Build.Find(name) : null;
+      var value = getVariable(name, nothing) == nothing ? Build.Find(name) : null;
       if (value == null) {
         knowsAll = false;
       } else {
@@ -359,8 +366,8 @@ public static class Script {
   }
 
   // An "exit" in a part with functions for others does not keep these from running.
-  public static bool BeginPart(object session) {
-    exitCode = GetterOf(session)("LASTEXITCODE", null);
+  public static bool BeginPart() {
+    exitCode = getVariable("LASTEXITCODE", null);
     if (nextPart == Parts.Length || End == "Exit" && !Equals(exitCode, 0)) return false;
     Part = Parts[nextPart++];
     End = "Exit";
@@ -378,11 +385,10 @@ public static class Script {
     return outer.GetType().GetField("_exitCodeFromRunspace", Hidden)?.GetValue(outer);
   }
 
-  public static void TellResults(object session) {
-    var get = GetterOf(session);
+  public static void TellResults() {
     var values = new List<object>();
     foreach (object[] variable in variables) {
-      var value = get((string)variable[0], nothing);
+      var value = getVariable((string)variable[0], nothing);
       HasResult |= value != nothing && (string)variable[0] == "Result";
       values.Add(value == nothing ? new object[0] : new[] {value});
     }
@@ -432,11 +438,6 @@ public static class Script {
 
   static Action<string, object> SetterOf(object session) {
     return (Action<string, object>)Delegate.CreateDelegate(typeof(Action<string, object>), session, "Set");
-  }
-
-  static Func<string, object, object> GetterOf(object session) {
-    return (Func<string, object, object>)Delegate.CreateDelegate(typeof(Func<string, object, object>), session,
-                                                                 "GetValue");
   }
 }
 
@@ -563,7 +564,7 @@ public class ProgramObject : DynamicObject {
     return true;
   }
   public override bool TrySetMember(SetMemberBinder binder, object value) {
-    Build.Use(this, binder.Name, Use.Put, Values.ToStored(value));
+    Build.Use(this, binder.Name, Use.Put, value);
     return true;
   }
   public override bool TryInvokeMember(InvokeMemberBinder binder, object[] arguments, out object result) {
@@ -582,7 +583,7 @@ public class ProgramObject : DynamicObject {
   }
 
   internal static object[] With(object[] indexes, object value) {
-    return new List<object>(indexes) {Values.ToStored(value)}.ToArray();
+    return new List<object>(indexes) {value}.ToArray();
   }
 }
 

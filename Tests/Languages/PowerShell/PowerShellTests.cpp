@@ -198,6 +198,7 @@ TEST_F(PowerShellEngine, RefusesWhatHasNoText) {
     EXPECT_TRUE(FError.starts_with(u"The build cannot hold a ")) << ToUtf8(FError);
   }
   EXPECT_EQ(GetX(), u"0");
+  EXPECT_FALSE(Execute(u"$TStringList.Create().Values('a') = @{a = 1}"));
 }
 
 TEST_F(PowerShellEngine, StartsEachScriptAnew) {
