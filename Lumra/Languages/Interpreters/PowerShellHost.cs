@@ -413,34 +413,6 @@ public static class Script {
     return error;
   }
 
-  // What its variables are in a new runspace.
-  static readonly Dictionary<string, object> first = new Dictionary<string, object>();
-
-  // Reads them there, and makes them so again after a script. "ResetRunspaceState" would also look at all drives,
-  // which takes longer than most scripts.
-  public static void ResetVariables(object session, IEnumerable variables, bool isNew) {
-    var set = SetterOf(session);
-    var remove = (Action<string>)Delegate.CreateDelegate(typeof(Action<string>), session, "Remove");
-    if (isNew) first.Clear();
-    var missing = new HashSet<string>(first.Keys);
-    foreach (var each in variables) {
-      var variable = Values.Unwrap(each);
-      var name = (string)Build.Get(variable, "Name");
-      var value = Build.Get(variable, "Value");
-      missing.Remove(name);
-      if (isNew) {
-        first[name] = value;
-      } else if (!first.TryGetValue(name, out var former)) {
-        remove(name);
-      } else if (!Equals(value, former) && name != "PWD") {  // which each script sets at its begin
-        set(name, former);
-      }
-      if (name == "Error") ((IList)value).Clear();
-      if (name == "PSDefaultParameterValues") ((IDictionary)value).Clear();
-    }
-    foreach (var name in missing) set(name, first[name]);
-  }
-
   static Func<string, object, object> GetterOf(object session) {
     return (Func<string, object, object>)Delegate.CreateDelegate(typeof(Func<string, object, object>), session,
                                                                  "GetValue");
