@@ -96,6 +96,7 @@ class ILMScriptEngine {
  public:
   struct TPart {
     String Name, Text;
+    bool IsExpression = false;  // its value becomes that of the variable "Result"
   };
   struct TVariable {
     String Name;

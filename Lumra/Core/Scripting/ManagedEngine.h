@@ -12,12 +12,9 @@ namespace Lumra {
 /// to the log of the action.
 class TKWManagedScriptEngine : public TKWScriptEngine {
  public:
-  /// Makes a script that sets "Result" to the value of an expression.
-  using TAssignment = String (*)(const String& expression);
-
-  TKWManagedScriptEngine(const TScriptEngineClass& engineClass, TAssignment assignment,
+  TKWManagedScriptEngine(const TScriptEngineClass& engineClass,
                          std::unique_ptr<ILMScriptEngine> engine)
-      : TKWScriptEngine(engineClass), FAssignment(assignment), FEngine(std::move(engine)) {}
+      : TKWScriptEngine(engineClass), FEngine(std::move(engine)) {}
 
   void AddItem(const String&, const Ref<IDispatch>&, bool) override {
     throw Exception(u"AddITem not implemented on this script engine");
@@ -47,7 +44,6 @@ class TKWManagedScriptEngine : public TKWScriptEngine {
   bool RunExpression(const String& name, StringView expression);
   void Fail(const String& message);
 
-  const TAssignment FAssignment;
   const std::unique_ptr<ILMScriptEngine> FEngine;
   bool FHasRun = false;  // it serves one script only
   std::mutex FRunLock;   // keeps a stop from coming after the end of the run that it is for

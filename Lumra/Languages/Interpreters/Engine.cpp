@@ -321,7 +321,9 @@ bool TInterpreterEngine::RunScript(const std::vector<TPart>& parts,
                                    const Ref<ILMScriptCallback>& callback) {
   const TAtExit reset([&] { FStop.Reset(); });
   std::vector<Variant> texts, values;
-  for (const auto& [name, text] : parts) texts.push_back(ListOf({name, text}));
+  for (const auto& [name, text, isExpression] : parts) {
+    texts.push_back(ListOf({name, text, isExpression}));
+  }
   for (const auto& [name, value] : variables) {
     values.push_back(value ? ListOf({name, *value}) : ListOf({name}));
   }

@@ -329,6 +329,7 @@ public static class Build {
 public static class Script {
   public static object[] Parts;  // blocks of PowerShell
   public static object Part;     // at work
+  public static bool IsExpression;
   public static string End;      // of the latest part: "Whole" or "Exit"
   public static string Folder;
   public static bool HasResult;

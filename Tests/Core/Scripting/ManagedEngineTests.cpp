@@ -10,7 +10,7 @@ class TFakeEngine : public ILMScriptEngine {
   bool RunScript(const std::vector<TPart>& parts, std::vector<TVariable>& variables,
                  const std::vector<Ref<IDispatch>>&,
                  const Ref<ILMScriptCallback>& callback) override {
-    for (const auto& part : parts) Text += part.Text + u"|";
+    for (const auto& part : parts) Text += part.Text + (part.IsExpression ? u"?" : u"|");
     for (auto& [name, value] : variables) {
       if (name == u"Result" || name == u"SkipAction") value = Result;
     }
@@ -35,10 +35,8 @@ TEST(ManagedEngine, RunsScriptsAsTheyAreWritten) {
             u"Parameters : $SkipAction");
   const auto newEngine = [&] {
     TFakeEngine::Text.clear();
-    const auto engine = New<TKWManagedScriptEngine>(
-        PowerShellEngineClass(),
-        [](const String& expression) { return u"$Result = " + expression; },
-        std::make_unique<TFakeEngine>());
+    const auto engine =
+        New<TKWManagedScriptEngine>(PowerShellEngineClass(), std::make_unique<TFakeEngine>());
     engine->SetAction(action);
     return engine;
   };
@@ -70,7 +68,7 @@ TEST(ManagedEngine, RunsScriptsAsTheyAreWritten) {
   TFakeEngine::IsOK = true;
   TFakeEngine::Result = u"False";
   EXPECT_TRUE(newEngine()->Evaluate(u"BeforeAction"));
-  EXPECT_EQ(TFakeEngine::Text, u"$Result = 1|");
+  EXPECT_EQ(TFakeEngine::Text, u"1?");
   TFakeEngine::Result = Variant::Null();
   EXPECT_FALSE(newEngine()->EvaluateScript(u"$null"));
   EXPECT_THROW(newEngine()->Evaluate(u"None"), Exception);

@@ -40,7 +40,10 @@ TEST_F(PowerShellEngine, TellsWhatIsTrue) {
     EXPECT_EQ(Evaluate(expression), value) << ToUtf8(expression);
   }
   EXPECT_EQ(Evaluate(u"$KWVariables.Outt -eq ''"), u"Exception: Failed to evaluate script.\r\n");
-  EXPECT_EQ(FAction->Log[0], u"Error: This object of the build has no member 'Outt'");
+  EXPECT_EQ(FAction->Log,
+            (TLog{u"Error: This object of the build has no member 'Outt'",
+                  u"Error: At Expression:1 char:1", u"Error: + $KWVariables.Outt -eq ''",
+                  u"Error: + ~~~~~~~~~~~~~~~~~~~~~~~~"}));
 }
 
 TEST_F(PowerShellEngine, WritesToTheLog) {
