@@ -149,8 +149,8 @@ function Invoke-Script {
     if ($code -and [Lumra.Script]::End -eq 'Exit') {
         [Lumra.Build]::Tell('Failure', "The script has ended with exit code $code.")
     } elseif ($code -and -not [Lumra.Script]::HasResult) {
-        [Lumra.Build]::Tell('Failure', "The last program has ended with exit code $code. If the script is good " +
-            'all the same, end it with "exit".')
+        [Lumra.Build]::Tell('ProgramFailure', "The last program has ended with exit code $code. If the script is " +
+            'good all the same, end it with "exit".')
     }
 }
 
