@@ -22,6 +22,8 @@ static TCommand GetPowerShellCommand() {
   // It would break lines, and secrets in them, at the width of a terminal.
   environment.AddOrSet(u"TERM", u"lumra");
   environment.AddOrSet(u"TERMINFO", PathBesideLibraries(u"LumraData/Terminals"));
+  // Measuring its own code pays off only in scripts that run for long.
+  environment.AddOrSet(u"DOTNET_TieredPGO", u"0");
   // Else it would leave files in the temporary folder.
   environment.AddOrSet(u"DOTNET_EnableDiagnostics", u"0");
   environment.AddOrSet(u"POWERSHELL_DIAGNOSTICS_OPTOUT", u"1");
