@@ -344,6 +344,9 @@ public static class Script {
   static Thread thread;
 
   internal static void Begin(object[] task) {
+    var parts = Array.ConvertAll((object[])task[0], part => (object[])part);
+    Text = string.Join("\n", parts.Select(part => part[1]));
+    IsExpression = (bool)parts[0][2];
     variables = (object[])task[1];
     Folder = (string)task[3];
     End = null;
